@@ -1,0 +1,38 @@
+// Plain JavaScript, because this runs before anything is installed.
+import { spawnSync } from "node:child_process";
+import { createHash } from "node:crypto";
+import { existsSync, readFileSync, writeFileSync } from "node:fs";
+import path from "node:path";
+import { fileURLToPath } from "node:url";
+
+export const projectRoot = path.dirname(path.dirname(fileURLToPath(import.meta.url)));
+
+const installedMark = path.join(projectRoot, "node_modules", ".installed-lock");
+
+export function installPackages() {
+  const lock = readFileSync(path.join(projectRoot, "package-lock.json"));
+  const wanted = createHash("sha256").update(lock).digest("hex");
+  if (existsSync(installedMark) && readFileSync(installedMark, "utf8") === wanted) return;
+  console.log("Installing packages (once)...");
+  run("npm", ["ci", "--no-audit", "--no-fund"]);
+  writeFileSync(installedMark, wanted);
+}
+
+export function runScript(name, args) {
+  run(process.execPath, [
+    "--import",
+    "tsx",
+    path.join(projectRoot, "scripts", `${name}.ts`),
+    ...args,
+  ]);
+}
+
+function run(command, args) {
+  const { status, signal, error } = spawnSync(command, args, {
+    cwd: projectRoot,
+    stdio: "inherit",
+    shell: process.platform === "win32" && command === "npm",
+  });
+  if (error) throw error;
+  if (status !== 0) process.exit(signal ? 1 : (status ?? 1));
+}
