@@ -1,9 +1,17 @@
+import path from "node:path";
 import { defineConfig } from "vitest/config";
 
 export default defineConfig({
+  // Unit tests of the back end run on the Chromium shell's modules, without a browser.
+  resolve: {
+    alias: {
+      electron: path.join(import.meta.dirname, "packages/chromium-shell/src/main/index.ts"),
+    },
+  },
   test: {
     projects: [
       {
+        extends: true,
         test: {
           name: "node",
           environment: "node",
@@ -16,6 +24,7 @@ export default defineConfig({
         },
       },
       {
+        extends: true,
         test: {
           name: "page",
           environment: "happy-dom",
@@ -23,6 +32,7 @@ export default defineConfig({
         },
       },
       {
+        extends: true,
         test: {
           name: "end-to-end",
           environment: "node",

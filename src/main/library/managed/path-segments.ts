@@ -1,0 +1,38 @@
+const reservedCharacters = /[<>:"/\\|?*\u0000-\u001f]/g;
+
+/** The one test for an id from outside that is about to become a path segment. */
+export function isSafePathSegment(value: unknown): value is string {
+  return (
+    typeof value === "string" &&
+    value !== "" &&
+    value !== "." &&
+    !value.includes("..") &&
+    !/[/\\]/.test(value)
+  );
+}
+
+/** For every id that becomes a folder or file name. */
+export function sanitizePathSegment(id: string): string {
+  return id.replace(/[^A-Za-z0-9._-]/g, "_") || "default";
+}
+
+/** For file names that the user's own files bring along. */
+export function sanitizeManagedFileName(fileName: string): string {
+  return sanitizeFileName(fileName, "rom.bin");
+}
+
+/** Reserved characters become underscores; `fallback` stands in for an empty name. */
+export function sanitizeFileName(name: string, fallback: string): string {
+  return name.replace(reservedCharacters, "_").replace(/\s+/g, " ").trim() || fallback;
+}
+
+/** For names made of titles: reserved characters and runs of dots disappear. */
+export function sanitizeTitleAsFileName(title: string): string {
+  return title
+    .replace(reservedCharacters, " ")
+    .replace(/\.{2,}/g, ".")
+    .replace(/\s+/g, " ")
+    .trim()
+    .replace(/^\.+/, "")
+    .trim();
+}
