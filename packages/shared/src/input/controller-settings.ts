@@ -1,0 +1,83 @@
+import type { PlatformId } from "../platform/index.ts";
+import type { ControllerInputProfile } from "./controller-input-profiles.ts";
+import type { ControllerMacro } from "./controller-macros.ts";
+import type { ControllerShortcutSetting } from "./controller-shortcuts.ts";
+import type {
+  CoreInputMappingProfile,
+  SystemMappingDefault,
+} from "./core-input-mapping-profiles.ts";
+import type { DesktopInputMappingProfile } from "./input-mapping-profile.ts";
+
+/**
+ * "keyboard", or a pad: its slot in the browser's gamepad list, a colon and its id text.
+ * Older settings hold pads without the slot.
+ */
+export type ControllerDeviceId = string;
+
+export type ControllerTransport = "usb" | "bluetooth" | "virtual";
+export type ControllerLayout = "xbox" | "playstation" | "nintendo" | "generic";
+
+export interface KnownController {
+  batteryLabel?: string | null;
+  id: ControllerDeviceId;
+  label: string;
+  layout?: ControllerLayout;
+  transport: ControllerTransport;
+}
+
+export interface ControllerAdvancedInputSettings {
+  axisThreshold: number;
+  deadzone: number;
+  leftStickHorizontalSensitivity?: number;
+  leftStickSensitivity?: number;
+  leftStickSensitivityLinked?: boolean;
+  leftStickVerticalSensitivity?: number;
+  menuButtonOpensOnRelease: boolean;
+}
+
+/** One player's inputs; both drive the player. */
+export interface ControllerPlayerAssignment {
+  backupControllerId?: ControllerDeviceId | null;
+  backupProfileId?: string | null;
+  playerIndex: number;
+  primaryControllerId?: ControllerDeviceId | null;
+  primaryProfileId?: string | null;
+  /** Serves an input without a profile of its own. */
+  profileId?: string | null;
+}
+
+/** The core mapping that one controller uses on one console. */
+export interface ControllerSystemMappingAssignment {
+  controllerId: ControllerDeviceId;
+  mappingProfileId: string;
+  systemId: string;
+}
+
+export interface LegacyControllerProfile {
+  builtIn: boolean;
+  id: string;
+  inputMappingProfile: DesktopInputMappingProfile;
+  systemIds: PlatformId[];
+  title: string;
+}
+
+export interface LegacySystemDefault {
+  profileId: string;
+  systemId: string;
+}
+
+/** The stored controller settings; older schemas lack the optional members. */
+export interface DesktopControllerSettingsSnapshot {
+  advanced: ControllerAdvancedInputSettings;
+  controllerProfiles?: ControllerInputProfile[];
+  controllerSystemMappingAssignments?: ControllerSystemMappingAssignment[];
+  coreMappingProfiles?: CoreInputMappingProfile[];
+  knownControllers: KnownController[];
+  macros: ControllerMacro[];
+  playerAssignments: ControllerPlayerAssignment[];
+  profiles: LegacyControllerProfile[];
+  schemaVersion?: number;
+  shortcuts: ControllerShortcutSetting[];
+  systemDefaults: LegacySystemDefault[];
+  systemMappingDefaults?: SystemMappingDefault[];
+}

@@ -1,0 +1,119 @@
+import { type EmulatorButtonId, emulatorButtonIds } from "./vocabulary.ts";
+
+export type ShortcutTriggerButtonId = Exclude<EmulatorButtonId, "menu">;
+
+/** The keys that run a shortcut on their own, in the order in which the editor offers them. */
+export const controllerShortcutKeyboardKeyIds = [
+  "Digit1",
+  "Digit2",
+  "Digit3",
+  "Digit4",
+  "Digit5",
+  "Digit6",
+  "Digit7",
+  "Digit8",
+  "Digit9",
+] as const;
+export type ControllerShortcutKeyboardKeyId = (typeof controllerShortcutKeyboardKeyIds)[number];
+
+export type ControllerShortcutActionId =
+  | "assignTurbo"
+  | "captureScreenshot"
+  | "clearTurbo"
+  | "custom"
+  | "loadState"
+  | "muteAudio"
+  | "runMacro"
+  | "saveReplayClip"
+  | "saveState"
+  | "setShaderAmberMonochrome"
+  | "setShaderBlackAndWhite"
+  | "setShaderColorBoost"
+  | "setShaderCoolBlueMonochrome"
+  | "setShaderCrtGlow"
+  | "setShaderCrtScanlines"
+  | "setShaderDimCrt"
+  | "setShaderFadedArcade"
+  | "setShaderGameBoyGreen"
+  | "setShaderHighContrastPixels"
+  | "setShaderLcdHandheld"
+  | "setShaderNightMode"
+  | "setShaderOff"
+  | "setShaderPosterized"
+  | "setShaderSharpPixels"
+  | "setShaderSoftHandheld"
+  | "setShaderSoftPixels"
+  | "setShaderVhsLite"
+  | "setShaderWarmBlackAndWhite"
+  | "setShaderWarmRetroTv"
+  | "toggleCheats"
+  | "toggleClipRecording"
+  | "toggleMenu"
+  | "toggleShaderDefault"
+  | "voicePushToTalk";
+
+export interface ControllerShortcutTrigger {
+  buttonId: ShortcutTriggerButtonId;
+  kind: "menuHeldWithButton";
+}
+
+export interface ControllerShortcutKeyboardTrigger {
+  keyId: ControllerShortcutKeyboardKeyId;
+  kind: "singleKey";
+}
+
+export interface ControllerShortcutSetting {
+  actionId: ControllerShortcutActionId;
+  bindingLabel: string;
+  custom: boolean;
+  id: string;
+  keyboardTrigger: ControllerShortcutKeyboardTrigger | null;
+  macroId: string | null;
+  title: string;
+  trigger: ControllerShortcutTrigger | null;
+}
+
+export function isControllerShortcutKeyboardKeyId(
+  value: unknown,
+): value is ControllerShortcutKeyboardKeyId {
+  return (controllerShortcutKeyboardKeyIds as readonly unknown[]).includes(value);
+}
+
+export function isShortcutTriggerButtonId(value: unknown): value is ShortcutTriggerButtonId {
+  return value !== "menu" && (emulatorButtonIds as readonly unknown[]).includes(value);
+}
+
+function shortcut(
+  id: string,
+  actionId: ControllerShortcutActionId,
+  title: string,
+  bindingLabel: string,
+  buttonId?: ShortcutTriggerButtonId,
+  keyId?: ControllerShortcutKeyboardKeyId,
+): ControllerShortcutSetting {
+  return {
+    actionId,
+    bindingLabel,
+    custom: false,
+    id,
+    keyboardTrigger: keyId ? { keyId, kind: "singleKey" } : null,
+    macroId: null,
+    title,
+    trigger: buttonId ? { buttonId, kind: "menuHeldWithButton" } : null,
+  };
+}
+
+// biome-ignore format: reads as a table
+export const defaultControllerShortcutSettings: readonly ControllerShortcutSetting[] = [
+  shortcut("pause", "toggleMenu", "Open Pause Menu", "Menu"),
+  shortcut("save-state", "saveState", "Quick Save", "Menu + R1", "r", "Digit1"),
+  shortcut("load-state", "loadState", "Quick Load", "Menu + L1", "l", "Digit2"),
+  shortcut("mute", "muteAudio", "Mute Audio", "Menu + Y", "y", "Digit3"),
+  shortcut("turbo", "assignTurbo", "Set Turbo Button", "Menu + A", "a", "Digit4"),
+  shortcut("screenshot", "captureScreenshot", "Capture Screenshot", "Menu + X", "x", "Digit5"),
+  shortcut("clear-turbo", "clearTurbo", "Clear Turbo", "Menu + B", "b", "Digit6"),
+  shortcut("save-replay-clip", "saveReplayClip", "Save Replay Clip", "Menu + L2", "l2", "Digit7"),
+  shortcut("toggle-clip-recording", "toggleClipRecording", "Record Clip", "Menu + R2", "r2", "Digit8"),
+  shortcut("voice-push-to-talk", "voicePushToTalk", "Push to Talk", "Not assigned"),
+  shortcut("toggle-shader-default", "toggleShaderDefault", "Toggle Shader", "Not assigned"),
+];
