@@ -1,22 +1,57 @@
-import type {
-  ClipCaptureStatusSnapshot,
-  ClipRecordingResult,
-  DiscControlSnapshot,
-  FrameReadyEventPayload,
-  NativeControllerMetadataSnapshot,
-  RunnerCommandName,
-  RunnerCommands,
-  RunnerEvents,
-  RunnerStatusSnapshot,
-  SessionRequest,
-  SetInputStatePayload,
+import {
+  type ClipCaptureStatusSnapshot,
+  type ClipRecordingResult,
+  type DiscControlSnapshot,
+  type FrameReadyEventPayload,
+  idleClipCaptureStatusSnapshot,
+  type NativeControllerMetadataSnapshot,
+  type RunnerActiveSession,
+  type RunnerCommandEnvelope,
+  type RunnerCommandName,
+  type RunnerCommands,
+  type RunnerEvents,
+  type RunnerStatusSnapshot,
+  runnerProtocolVersion,
+  type SessionRequest,
+  type SetInputStatePayload,
 } from "@retrovane/shared/emulation";
 import type { DesktopManagedLibraryPathResolver } from "../library/managed/managed-library-paths.ts";
+import {
+  clipEncodingRunnerCommandNames,
+  createRunnerCommandEnvelope,
+  longRunningRunnerCommandTimeoutMs,
+} from "./commands.ts";
+import { isRunnerDebugLoggingEnabled } from "./diagnostics/debug-logging.ts";
+import { RunnerDiagnostics, type RunnerForceStopReason } from "./diagnostics/runner-diagnostics.ts";
+import { RunnerProcessEventHandler } from "./event-handler.ts";
+import { RawFrameStreamClient } from "./frame-stream/raw-frame-stream-client.ts";
+import { IdleRunnerLifetime } from "./idle-lifetime.ts";
+import { LatestInputState } from "./latest-input-state.ts";
+import { ListenerSet } from "./listener-set.ts";
+import { RunnerPendingCommandRegistry } from "./pending-commands.ts";
+import { RunnerProcess } from "./runner-process.ts";
+import { SessionSaveStatePaths } from "./save-state-paths.ts";
+import { ScreenshotPathAllocator } from "./screenshot-paths.ts";
+
+export const closeRomForceStopTimeoutMs = 2_500;
+
+/** A stop that we made ourselves has done what these commands asked for, or made it pointless. */
+const pendingCommandsResolvedOnExpectedRunnerStop: readonly RunnerCommandName[] = [
+  "closeRom",
+  "getClipRecordingStatus",
+  "pause",
+  "resume",
+  "setAudioMuted",
+  "setAudioSettings",
+  "setHardwareRenderFrameRateLimit",
+  "setPlaybackSpeed",
+  "stopNetplayMode",
+  "syncCheats",
+];
 
 type Payload<Name extends RunnerCommandName> = RunnerCommands[Name]["payload"];
+type Result<Name extends RunnerCommandName> = RunnerCommands[Name]["result"];
 type Unsubscribe = () => void;
-
-export type RunnerForceStopReason = "manual" | "closeRomTimeout";
 
 export type RunnerNetplayStatus =
   | { type: "stalled"; payload: RunnerEvents["netplayStalled"] }
@@ -30,66 +65,553 @@ export interface RunnerProcessEnvironmentFactory {
   createRunnerProcessEnvironment(environment: NodeJS.ProcessEnv): NodeJS.ProcessEnv;
 }
 
-/** The public face; its body follows in the next commit. */
-export declare class RunnerProcessManager {
+/** Owns the runner: the one program that plays games, one at a time, as a child process. */
+export class RunnerProcessManager {
+  private status: RunnerStatusSnapshot = {
+    activeSession: null,
+    detail: "Native runner has not been started yet.",
+    phase: "stopped",
+    supportedPlatformIds: [],
+  };
+  private runnerProcess: RunnerProcess | null = null;
+  private latestLaunch: Payload<"loadRom"> | null = null;
+
+  private readonly statusListeners = new ListenerSet<RunnerStatusSnapshot>();
+  private readonly frameListeners = new ListenerSet<FrameReadyEventPayload>();
+  private readonly netplayInputFrameListeners = new ListenerSet<
+    RunnerEvents["netplayLocalInputFrame"]
+  >();
+  private readonly netplayPauseReachedListeners = new ListenerSet<
+    RunnerEvents["netplaySessionPauseReached"]
+  >();
+  private readonly netplayStateHashListeners = new ListenerSet<RunnerEvents["netplayStateHash"]>();
+  private readonly netplayStatusListeners = new ListenerSet<RunnerNetplayStatus>();
+  private readonly stderrListeners = new ListenerSet<string>();
+
+  private readonly debugLoggingEnabled = isRunnerDebugLoggingEnabled();
+  private readonly pendingCommands = new RunnerPendingCommandRegistry();
+  private readonly diagnostics = new RunnerDiagnostics(
+    {
+      getPendingCommandNames: () =>
+        this.pendingCommands.snapshotPendingCommands().map(({ commandName }) => commandName),
+      getStatusSnapshot: () => this.status,
+    },
+    this.debugLoggingEnabled,
+  );
+  private readonly frameStream = new RawFrameStreamClient(
+    (frame) => this.emitFrameReady(frame),
+    this.debugLoggingEnabled,
+  );
+  private readonly inputState = new LatestInputState(
+    (payload) => this.sendCommand("setInputState", payload),
+    this.debugLoggingEnabled,
+  );
+  private readonly idleLifetime = new IdleRunnerLifetime(() => this.stopIfStillIdle());
+  private readonly eventHandler = new RunnerProcessEventHandler({
+    captureRunnerDiagnostic: (report) => this.diagnostics.capture(report),
+    connectRawFrameStream: (payload) => this.frameStream.connect(payload),
+    debugLoggingEnabled: this.debugLoggingEnabled,
+    emitFrameReady: (frame) => this.emitFrameReady(frame),
+    emitNetplayLocalInputFrame: (payload) => this.netplayInputFrameListeners.notify(payload),
+    emitNetplayPauseReached: (payload) => this.netplayPauseReachedListeners.notify(payload),
+    emitNetplayResumed: (payload) =>
+      this.netplayStatusListeners.notify({ type: "resumed", payload }),
+    emitNetplayStalled: (payload) =>
+      this.netplayStatusListeners.notify({ type: "stalled", payload }),
+    emitNetplayStateHash: (payload) => this.netplayStateHashListeners.notify(payload),
+    getStatusSnapshot: () => this.status,
+    rejectPendingCommand: (requestId, error) => this.pendingCommands.reject(requestId, error),
+    resolvePendingCommandWithResult: (requestId, result) =>
+      this.pendingCommands.resolveWithResult(requestId, result),
+    updateStatus: (status) => this.updateStatus(status),
+  });
+  private readonly saveStatePaths: SessionSaveStatePaths;
+  private readonly screenshotPaths: ScreenshotPathAllocator;
+
   constructor(
     desktopManagedLibraryPathResolver: DesktopManagedLibraryPathResolver,
-    runnerBinaryPathResolver: RunnerBinaryPathResolver,
-    runnerProcessEnvironmentFactory: RunnerProcessEnvironmentFactory,
-  );
+    private readonly runnerBinaryPathResolver: RunnerBinaryPathResolver,
+    private readonly runnerProcessEnvironmentFactory: RunnerProcessEnvironmentFactory,
+  ) {
+    this.saveStatePaths = new SessionSaveStatePaths(desktopManagedLibraryPathResolver);
+    this.screenshotPaths = new ScreenshotPathAllocator(desktopManagedLibraryPathResolver);
+  }
 
-  getStatusSnapshot(): RunnerStatusSnapshot;
-  subscribe(listener: (status: RunnerStatusSnapshot) => void): Unsubscribe;
-  subscribeToFrames(listener: (frame: FrameReadyEventPayload) => void): Unsubscribe;
+  // Observing
+
+  getStatusSnapshot(): RunnerStatusSnapshot {
+    return this.status;
+  }
+
+  subscribe(listener: (status: RunnerStatusSnapshot) => void): Unsubscribe {
+    return this.statusListeners.add(listener);
+  }
+
+  subscribeToFrames(listener: (frame: FrameReadyEventPayload) => void): Unsubscribe {
+    return this.frameListeners.add(listener);
+  }
+
   subscribeToNetplayInputFrames(
     listener: (payload: RunnerEvents["netplayLocalInputFrame"]) => void,
-  ): Unsubscribe;
+  ): Unsubscribe {
+    return this.netplayInputFrameListeners.add(listener);
+  }
+
   subscribeToNetplayPauseReached(
     listener: (payload: RunnerEvents["netplaySessionPauseReached"]) => void,
-  ): Unsubscribe;
+  ): Unsubscribe {
+    return this.netplayPauseReachedListeners.add(listener);
+  }
+
   subscribeToNetplayStateHashes(
     listener: (payload: RunnerEvents["netplayStateHash"]) => void,
-  ): Unsubscribe;
-  subscribeToNetplayStatus(listener: (status: RunnerNetplayStatus) => void): Unsubscribe;
-  subscribeToRunnerStderr(listener: (text: string) => void): Unsubscribe;
+  ): Unsubscribe {
+    return this.netplayStateHashListeners.add(listener);
+  }
 
-  startIfPresent(): void;
-  stop(): void;
-  forceStop(reason?: RunnerForceStopReason): void;
+  subscribeToNetplayStatus(listener: (status: RunnerNetplayStatus) => void): Unsubscribe {
+    return this.netplayStatusListeners.add(listener);
+  }
 
-  loadRom(payload: Payload<"loadRom">): Promise<void>;
-  closeRom(payload: SessionRequest): Promise<void>;
-  pause(payload: SessionRequest): Promise<void>;
-  resume(payload: SessionRequest): Promise<void>;
-  getControllerMetadata(): Promise<NativeControllerMetadataSnapshot>;
-  setInputState(payload: SetInputStatePayload): void;
+  subscribeToRunnerStderr(listener: (text: string) => void): Unsubscribe {
+    return this.stderrListeners.add(listener);
+  }
 
-  captureScreenshot(payload: SessionRequest): Promise<void>;
-  saveState(payload: SessionRequest & { slotId: string }): Promise<void>;
-  loadState(payload: SessionRequest & { slotId: string }): Promise<void>;
-  saveStateToFile(payload: Payload<"saveState">): Promise<void>;
-  loadStateFromFile(payload: Payload<"loadState">): Promise<void>;
+  // The life of the process
 
-  getClipCaptureStatusSnapshot(): Promise<ClipCaptureStatusSnapshot>;
-  startClipRecording(payload: SessionRequest): Promise<ClipCaptureStatusSnapshot>;
-  stopClipRecordingToFile(payload: Payload<"stopClipRecording">): Promise<ClipRecordingResult>;
-  saveReplayClipToFile(payload: Payload<"saveReplayClip">): Promise<ClipRecordingResult>;
+  startIfPresent(): void {
+    if (this.runnerProcess) return;
+    const binaryPath = this.runnerBinaryPathResolver.resolveRunnerBinaryPath();
+    if (!binaryPath) {
+      this.showNoRunner(
+        "missing",
+        "Native runner binary not found yet. Build native/runner to enable emulation IPC.",
+      );
+      return;
+    }
+    this.showNoRunner("starting", `Starting runner from ${binaryPath}`);
+    this.diagnostics.resetRunnerDiagnostics();
+    try {
+      this.runnerProcess = this.spawnRunner(binaryPath);
+    } catch (error) {
+      this.handleFailedStart(error as Error);
+      return;
+    }
+    this.diagnostics.startHangWatchdog();
+    this.sendCommand("initializeRunner", { protocolVersion: runnerProtocolVersion });
+    this.sendCommand("pingRunner", { issuedAt: new Date().toISOString() });
+  }
 
-  getDiscControlSnapshot(payload: SessionRequest): Promise<DiscControlSnapshot>;
-  setDiscImage(payload: Payload<"setDiscImage">): Promise<DiscControlSnapshot>;
-  setAudioMuted(payload: Payload<"setAudioMuted">): Promise<void>;
-  setAudioSettings(payload: Payload<"setAudioSettings">): Promise<void>;
+  stop(): void {
+    this.stopRunnerProcess("SIGTERM", "Native runner stopped.");
+  }
+
+  forceStop(reason: RunnerForceStopReason = "manual"): void {
+    if (this.runnerProcess || this.status.activeSession) {
+      this.diagnostics.captureRunnerForceStopDiagnostic(reason);
+    }
+    this.stopRunnerProcess("SIGKILL", "Native runner force-stopped.");
+  }
+
+  private spawnRunner(binaryPath: string): RunnerProcess {
+    const environment = this.runnerProcessEnvironmentFactory.createRunnerProcessEnvironment(
+      process.env,
+    );
+    const runnerProcess: RunnerProcess = new RunnerProcess(binaryPath, environment, {
+      onError: (error) => this.handleProcessError(runnerProcess, error),
+      onExit: (exitCode, signal) => this.handleRunnerExit(runnerProcess, exitCode, signal),
+      onPipeError: (error) => this.handleRunnerStdinError(runnerProcess, error, null),
+      onStderr: (text) => {
+        if (this.isReplaced(runnerProcess)) return;
+        this.diagnostics.recordStderr(text);
+        this.stderrListeners.notify(text);
+      },
+      onStdoutLine: (line) => {
+        if (this.runnerProcess !== runnerProcess) return;
+        this.diagnostics.recordStdoutLine();
+        this.eventHandler.handleRunnerStdoutLine(line);
+      },
+    });
+    return runnerProcess;
+  }
+
+  private handleProcessError(runnerProcess: RunnerProcess, error: Error): void {
+    if (this.isReplaced(runnerProcess)) return;
+    if (!runnerProcess.hasStarted) {
+      this.handleFailedStart(error);
+      return;
+    }
+    this.diagnostics.capture({ commandName: "runnerProcessError", message: error.message });
+    this.showProcessError(error);
+  }
+
+  /** No exit will follow, so the next operation must be free to start another process. */
+  private handleFailedStart(error: Error): void {
+    this.diagnostics.capture({ commandName: "runnerProcessError", message: error.message });
+    this.forgetProcess();
+    this.pendingCommands.rejectAll(error);
+    this.showProcessError(error);
+  }
+
+  private handleRunnerExit(
+    runnerProcess: RunnerProcess,
+    exitCode: number | null,
+    signal: NodeJS.Signals | null,
+  ): void {
+    if (this.isReplaced(runnerProcess)) return;
+    const summary = `Runner exited: code=${exitCode} signal=${signal}`;
+    const lastStderrLine = this.diagnostics.getLastStderrLine();
+    if (!runnerProcess.exitExpected) {
+      this.diagnostics.captureRunnerExitDiagnostic(summary, exitCode, signal);
+    }
+    this.forgetProcess();
+    this.pendingCommands.rejectAll(new Error(summary));
+    this.showNoRunner(
+      "stopped",
+      lastStderrLine ? `${summary}. Last runner stderr: ${lastStderrLine}` : summary,
+    );
+  }
+
+  private stopRunnerProcess(signal: NodeJS.Signals, detail: string): void {
+    const { runnerProcess } = this;
+    this.forgetProcess();
+    this.pendingCommands.rejectAll(new Error(detail), pendingCommandsResolvedOnExpectedRunnerStop);
+    runnerProcess?.end(signal);
+    this.showNoRunner("stopped", detail);
+  }
+
+  private stopIfStillIdle(): void {
+    const isIdle =
+      this.runnerProcess &&
+      !this.status.activeSession &&
+      this.status.phase === "ready" &&
+      this.pendingCommands.snapshotPendingCommands().length === 0;
+    if (isIdle) this.stopRunnerProcess("SIGTERM", "Native runner stopped while idle.");
+  }
+
+  private forgetProcess(): void {
+    this.runnerProcess = null;
+    this.inputState.drop();
+    this.frameStream.disconnect();
+    this.idleLifetime.reset();
+    this.diagnostics.stopHangWatchdog();
+  }
+
+  private isReplaced(runnerProcess: RunnerProcess): boolean {
+    return this.runnerProcess !== null && this.runnerProcess !== runnerProcess;
+  }
+
+  // Playing a game
+
+  async loadRom(payload: Payload<"loadRom">): Promise<void> {
+    this.requireRunner();
+    this.frameStream.disconnect();
+    this.diagnostics.recordLaunchDiagnostic(payload);
+    this.latestLaunch = payload;
+    const detail = `Loading ${payload.title} with ${payload.coreId}`;
+    this.updateStatus({ ...this.status, detail, phase: "loading" });
+    try {
+      await this.sendCommandAndWait("loadRom", payload);
+    } catch (error) {
+      if (this.latestLaunch === payload && this.status.phase === "loading") {
+        this.updateStatus({ ...this.status, detail: (error as Error).message, phase: "error" });
+      }
+      throw error;
+    }
+  }
+
+  /** Completes also when the runner doesn't answer: it is then stopped by force. */
+  async closeRom(payload: SessionRequest): Promise<void> {
+    if (!this.ensureRunnerStarted() || !this.status.activeSession) return;
+    const closed = this.sendCommandAndWait("closeRom", payload);
+    const isEncodingClip = this.pendingCommands.hasPendingCommand(clipEncodingRunnerCommandNames);
+    const forceStop = setTimeout(
+      () => this.forceStop("closeRomTimeout"),
+      isEncodingClip ? longRunningRunnerCommandTimeoutMs : closeRomForceStopTimeoutMs,
+    );
+    await closed.finally(() => clearTimeout(forceStop));
+  }
+
+  async pause(payload: SessionRequest): Promise<void> {
+    if (!this.status.activeSession) return;
+    await this.sendToSession("pause", payload);
+  }
+
+  async resume(payload: SessionRequest): Promise<void> {
+    if (!this.status.activeSession) return;
+    await this.sendToSession("resume", payload);
+  }
+
+  /** Keeps only the newest sample; one for another session is dropped. */
+  setInputState(payload: SetInputStatePayload): void {
+    if (!this.ensureRunnerStarted() || !this.status.activeSession) return;
+    const { sessionId } = payload;
+    if (sessionId !== null && sessionId !== this.status.activeSession.sessionId) return;
+    this.inputState.push(payload);
+  }
+
+  async getControllerMetadata(): Promise<NativeControllerMetadataSnapshot> {
+    try {
+      return await this.sendToRunner("getControllerMetadata", {});
+    } catch (error) {
+      return createUnavailableControllerMetadataSnapshot((error as Error).message);
+    }
+  }
+
+  // What a game leaves behind
+
+  async captureScreenshot({ sessionId }: SessionRequest): Promise<void> {
+    const session = this.getActiveSessionForCommand();
+    if (!session) return;
+    await this.screenshotPaths.withFreePath(session, (screenshotFilePath) =>
+      this.sendCommandAndWait("captureScreenshot", { screenshotFilePath, sessionId }),
+    );
+  }
+
+  async saveState({ sessionId, slotId }: SessionRequest & { slotId: string }): Promise<void> {
+    const session = this.getActiveSessionForCommand();
+    if (!session) return;
+    await this.sendCommandAndWait("saveState", {
+      previewFilePath: this.saveStatePaths.resolveSaveStatePreviewFilePath(session, slotId),
+      sessionId,
+      slotId,
+      stateFilePath: this.saveStatePaths.resolveSaveStateFilePath(session, slotId),
+    });
+  }
+
+  async loadState({ sessionId, slotId }: SessionRequest & { slotId: string }): Promise<void> {
+    const session = this.getActiveSessionForCommand();
+    if (!session) return;
+    const stateFilePath = this.saveStatePaths.resolveLoadStateFilePath(session, slotId);
+    this.diagnostics.recordLoadStateDiagnostic(slotId, "slot");
+    await this.sendCommandAndWait("loadState", { sessionId, slotId, stateFilePath });
+  }
+
+  saveStateToFile(payload: Payload<"saveState">): Promise<void> {
+    return this.sendToRunner("saveState", payload);
+  }
+
+  async loadStateFromFile(payload: Payload<"loadState">): Promise<void> {
+    this.requireRunner();
+    this.diagnostics.recordLoadStateDiagnostic(payload.slotId, "direct");
+    await this.sendCommandAndWait("loadState", payload);
+  }
+
+  async getClipCaptureStatusSnapshot(): Promise<ClipCaptureStatusSnapshot> {
+    if (!this.ensureRunnerStarted() || !this.status.activeSession) {
+      return idleClipCaptureStatusSnapshot;
+    }
+    // A stop of our own completes the command without a result.
+    const status = await this.sendCommandAndWait("getClipRecordingStatus", {});
+    return status ?? idleClipCaptureStatusSnapshot;
+  }
+
+  async startClipRecording(payload: SessionRequest): Promise<ClipCaptureStatusSnapshot> {
+    await this.sendToSession("startClipRecording", payload);
+    return this.getClipCaptureStatusSnapshot();
+  }
+
+  stopClipRecordingToFile(payload: Payload<"stopClipRecording">): Promise<ClipRecordingResult> {
+    return this.sendToRequiredSession("stopClipRecording", payload);
+  }
+
+  saveReplayClipToFile(payload: Payload<"saveReplayClip">): Promise<ClipRecordingResult> {
+    return this.sendToRequiredSession("saveReplayClip", payload);
+  }
+
+  // Settings of the running game
+
+  getDiscControlSnapshot(payload: SessionRequest): Promise<DiscControlSnapshot> {
+    return this.sendToRunner("getDiscControl", payload);
+  }
+
+  setDiscImage(payload: Payload<"setDiscImage">): Promise<DiscControlSnapshot> {
+    return this.sendToRunner("setDiscImage", payload);
+  }
+
+  async setAudioMuted(payload: Payload<"setAudioMuted">): Promise<void> {
+    if (this.ensureRunnerStarted()) await this.sendCommandAndWait("setAudioMuted", payload);
+  }
+
+  setAudioSettings(payload: Payload<"setAudioSettings">): Promise<void> {
+    return this.sendToSession("setAudioSettings", payload);
+  }
+
   setHardwareRenderFrameRateLimit(
     payload: Payload<"setHardwareRenderFrameRateLimit">,
-  ): Promise<void>;
-  setVideoPerformanceMode(payload: Payload<"setVideoPerformanceMode">): Promise<void>;
-  setPlaybackSpeed(payload: Payload<"setPlaybackSpeed">): Promise<void>;
-  syncCheats(payload: Payload<"syncCheats">): Promise<void>;
+  ): Promise<void> {
+    return this.sendToSession("setHardwareRenderFrameRateLimit", payload);
+  }
 
-  startNetplayMode(payload: Payload<"startNetplayMode">): Promise<void>;
-  stopNetplayMode(payload: SessionRequest): Promise<void>;
-  scheduleNetplayPause(payload: Payload<"scheduleNetplayPause">): Promise<void>;
-  saveNetplayStateFrameToFile(payload: Payload<"saveNetplayStateFrame">): Promise<void>;
-  submitNetplayInputFrame(payload: Payload<"submitNetplayInputFrame">): void;
-  updateNetplayServerFrame(payload: Payload<"updateNetplayServerFrame">): void;
+  setVideoPerformanceMode(payload: Payload<"setVideoPerformanceMode">): Promise<void> {
+    return this.sendToSession("setVideoPerformanceMode", payload);
+  }
+
+  setPlaybackSpeed(payload: Payload<"setPlaybackSpeed">): Promise<void> {
+    return this.sendToSession("setPlaybackSpeed", payload);
+  }
+
+  syncCheats(payload: Payload<"syncCheats">): Promise<void> {
+    return this.sendToSession("syncCheats", payload);
+  }
+
+  // Netplay
+
+  startNetplayMode(payload: Payload<"startNetplayMode">): Promise<void> {
+    return this.sendToRunner("startNetplayMode", payload);
+  }
+
+  async stopNetplayMode(payload: SessionRequest): Promise<void> {
+    if (this.ensureRunnerStarted()) await this.sendCommandAndWait("stopNetplayMode", payload);
+  }
+
+  scheduleNetplayPause(payload: Payload<"scheduleNetplayPause">): Promise<void> {
+    return this.sendToRunner("scheduleNetplayPause", payload);
+  }
+
+  saveNetplayStateFrameToFile(payload: Payload<"saveNetplayStateFrame">): Promise<void> {
+    return this.sendToRunner("saveNetplayStateFrame", payload);
+  }
+
+  submitNetplayInputFrame(payload: Payload<"submitNetplayInputFrame">): void {
+    if (this.ensureRunnerStarted()) this.sendCommand("submitNetplayInputFrame", payload);
+  }
+
+  updateNetplayServerFrame(payload: Payload<"updateNetplayServerFrame">): void {
+    if (this.ensureRunnerStarted()) this.sendCommand("updateNetplayServerFrame", payload);
+  }
+
+  // Reaching the runner
+
+  private ensureRunnerStarted(): boolean {
+    this.startIfPresent();
+    return this.runnerProcess !== null;
+  }
+
+  private requireRunner(): void {
+    if (!this.ensureRunnerStarted()) throw this.createRunnerUnavailableError();
+  }
+
+  private createRunnerUnavailableError(): Error {
+    return new Error(this.status.detail || "Native runner is unavailable.");
+  }
+
+  /** The game to act on; without one the status says so. */
+  private getActiveSessionForCommand(): RunnerActiveSession | null {
+    if (!this.ensureRunnerStarted()) return null;
+    if (!this.status.activeSession) {
+      this.updateStatus({ ...this.status, detail: "No active emulator session.", phase: "error" });
+    }
+    return this.status.activeSession;
+  }
+
+  private async sendToRunner<Name extends RunnerCommandName>(
+    name: Name,
+    payload: Payload<Name>,
+  ): Promise<Result<Name>> {
+    this.requireRunner();
+    return this.sendCommandAndWait(name, payload);
+  }
+
+  private async sendToRequiredSession<Name extends RunnerCommandName>(
+    name: Name,
+    payload: Payload<Name>,
+  ): Promise<Result<Name>> {
+    this.requireRunner();
+    if (!this.status.activeSession) throw this.createRunnerUnavailableError();
+    return this.sendCommandAndWait(name, payload);
+  }
+
+  /** Does nothing when no game runs. */
+  private async sendToSession<Name extends RunnerCommandName>(
+    name: Name,
+    payload: Payload<Name>,
+  ): Promise<void> {
+    if (!this.ensureRunnerStarted() || !this.status.activeSession) return;
+    await this.sendCommandAndWait(name, payload);
+  }
+
+  private sendCommandAndWait<Name extends RunnerCommandName>(
+    name: Name,
+    payload: Payload<Name>,
+  ): Promise<Result<Name>> {
+    return this.pendingCommands.waitForCommand(
+      createRunnerCommandEnvelope(name, payload),
+      (envelope) => {
+        if (!this.writeEnvelope(envelope)) {
+          throw new Error("Native runner command pipe is unavailable.");
+        }
+      },
+    );
+  }
+
+  private sendCommand<Name extends RunnerCommandName>(name: Name, payload: Payload<Name>): void {
+    this.writeEnvelope(createRunnerCommandEnvelope(name, payload));
+  }
+
+  private writeEnvelope(envelope: RunnerCommandEnvelope): boolean {
+    const { runnerProcess } = this;
+    if (!runnerProcess?.isWritable) return false;
+    this.diagnostics.recordCommand(envelope.name);
+    return runnerProcess.write(envelope, (error) =>
+      this.handleRunnerStdinError(runnerProcess, error, envelope.name),
+    );
+  }
+
+  private handleRunnerStdinError(
+    runnerProcess: RunnerProcess,
+    error: Error,
+    commandName: RunnerCommandName | null,
+  ): void {
+    if (isExpectedRunnerPipeError(error)) {
+      if (this.debugLoggingEnabled) {
+        console.info(
+          `[retrovane-runner] ignored runner stdin pipe error after stop: ${error.message}`,
+        );
+      }
+    } else if (this.runnerProcess === runnerProcess) {
+      this.diagnostics.captureRunnerPipeErrorDiagnostic(error, commandName);
+    }
+  }
+
+  // What the runner tells
+
+  private emitFrameReady(frame: FrameReadyEventPayload): void {
+    this.diagnostics.recordFrame(frame);
+    this.frameListeners.notify(frame);
+  }
+
+  private updateStatus(status: RunnerStatusSnapshot): void {
+    this.status = status;
+    this.idleLifetime.reconcileIdleRunnerLifetime(status);
+    this.diagnostics.recordStatus(status);
+    this.statusListeners.notify(status);
+  }
+
+  private showNoRunner(phase: "missing" | "starting" | "stopped", detail: string): void {
+    this.updateStatus({ activeSession: null, detail, phase, supportedPlatformIds: [] });
+  }
+
+  private showProcessError(error: Error): void {
+    this.updateStatus({
+      ...this.status,
+      activeSession: null,
+      detail: error.message,
+      phase: "error",
+    });
+  }
+}
+
+function isExpectedRunnerPipeError(error: NodeJS.ErrnoException): boolean {
+  return (
+    error.code === "EPIPE" ||
+    error.code === "ERR_STREAM_DESTROYED" ||
+    /\bEPIPE\b|\bstream destroyed\b/i.test(error.message)
+  );
+}
+
+function createUnavailableControllerMetadataSnapshot(
+  error: string,
+): NativeControllerMetadataSnapshot {
+  return { controllers: [], error, provider: "sdl", providerAvailable: false };
 }

@@ -1,0 +1,65 @@
+import { type ChildProcess, spawn } from "node:child_process";
+import type { Readable } from "node:stream";
+import type { RunnerCommandEnvelope } from "@retrovane/shared/emulation";
+
+interface RunnerProcessListener {
+  onError(error: Error): void;
+  onExit(exitCode: number | null, signal: NodeJS.Signals | null): void;
+  onPipeError(error: Error): void;
+  onStderr(text: string): void;
+  onStdoutLine(line: string): void;
+}
+
+/** One running runner program and its three pipes. */
+export class RunnerProcess {
+  /** Set by who ends the process on purpose. */
+  exitExpected = false;
+  private readonly child: ChildProcess;
+
+  constructor(binaryPath: string, environment: NodeJS.ProcessEnv, listener: RunnerProcessListener) {
+    this.child = spawn(binaryPath, [], { env: environment, stdio: "pipe", windowsHide: true });
+    this.child.on("error", (error) => listener.onError(error));
+    this.child.on("exit", (exitCode, signal) => listener.onExit(exitCode, signal));
+    // The pipes are missing when the system had no room for another process.
+    this.child.stdin?.on("error", (error) => listener.onPipeError(error));
+    if (this.child.stdout) readLines(this.child.stdout, (line) => listener.onStdoutLine(line));
+    this.child.stderr?.setEncoding("utf8").on("data", (text) => listener.onStderr(text));
+  }
+
+  get hasStarted(): boolean {
+    return this.child.pid !== undefined;
+  }
+
+  get isWritable(): boolean {
+    return this.child.stdin?.writable ?? false;
+  }
+
+  /** False when the command could not be written; `onError` also hears of later failures. */
+  write(envelope: RunnerCommandEnvelope, onError: (error: Error) => void): boolean {
+    try {
+      this.child.stdin?.write(`${JSON.stringify(envelope)}\n`, (error) => error && onError(error));
+      return true;
+    } catch (error) {
+      onError(error as Error);
+      return false;
+    }
+  }
+
+  end(signal: NodeJS.Signals): void {
+    this.exitExpected = true;
+    this.child.kill(signal);
+  }
+}
+
+/** Lines end at "\n", "\r\n" or "\r" only: a game's title may hold other line separators. */
+function readLines(stream: Readable, onLine: (line: string) => void): void {
+  let line = "";
+  stream.setEncoding("utf8").on("data", (text: string) => {
+    const [rest = "", ...nextLines] = text.split(/\r\n|\r|\n/);
+    line += rest;
+    for (const nextLine of nextLines) {
+      onLine(line);
+      line = nextLine;
+    }
+  });
+}
