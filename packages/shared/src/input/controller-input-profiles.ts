@@ -4,7 +4,9 @@ import {
   chordSource,
   type InputBindingSource,
   keySource,
+  sourceKey,
 } from "./input-binding-source.ts";
+import { uniqueBy } from "./unique-by.ts";
 import type { ControllerControlId } from "./vocabulary.ts";
 
 export interface ControllerInputBinding {
@@ -102,4 +104,10 @@ export const defaultControllerInputProfiles: readonly ControllerInputProfile[] =
 /** Only keys, and at least one; an empty or mixed profile counts as a pad's. */
 export function isKeyboardProfile({ bindings }: ControllerInputProfile): boolean {
   return bindings.length > 0 && bindings.every(({ source }) => source.kind === "keyboardCode");
+}
+
+export function dedupeControllerBindings(
+  bindings: readonly ControllerInputBinding[],
+): ControllerInputBinding[] {
+  return uniqueBy(bindings, ({ controlId, source }) => `${controlId}:${sourceKey(source)}`);
 }

@@ -1,0 +1,127 @@
+import type { ControllerAliasEntry } from "./controller-alias-catalog.ts";
+import {
+  type ControllerInputBinding,
+  type ControllerInputProfile,
+  dedupeControllerBindings,
+} from "./controller-input-profiles.ts";
+import {
+  type AxisDirection,
+  axisSource,
+  buttonSource,
+  chordSource,
+  type InputBindingSource,
+  sourceKey,
+} from "./input-binding-source.ts";
+import type { ControllerControlId } from "./vocabulary.ts";
+
+// biome-ignore format: reads as a table
+const controlBySdlName: readonly [sdlName: string, controlId: ControllerControlId][] = [
+  ["a", "faceSouth"],
+  ["b", "faceEast"],
+  ["back", "select"],
+  ["guide", "menu"],
+  ["leftshoulder", "leftBumper"],
+  ["leftstick", "leftStickClick"],
+  ["lefttrigger", "leftTrigger"],
+  ["rightshoulder", "rightBumper"],
+  ["rightstick", "rightStickClick"],
+  ["righttrigger", "rightTrigger"],
+  ["start", "start"],
+  ["x", "faceWest"],
+  ["y", "faceNorth"],
+  ["dpdown", "dpadDown"],
+  ["dpleft", "dpadLeft"],
+  ["dpright", "dpadRight"],
+  ["dpup", "dpadUp"],
+];
+
+const stickAxisMappings: readonly [
+  sdlName: string,
+  negative: ControllerControlId,
+  positive: ControllerControlId,
+][] = [
+  ["leftx", "leftStickLeft", "leftStickRight"],
+  ["lefty", "leftStickUp", "leftStickDown"],
+  ["rightx", "rightStickLeft", "rightStickRight"],
+  ["righty", "rightStickUp", "rightStickDown"],
+];
+
+/** The standard layout's d-pad button of each direction of the first hat. */
+const buttonByHatValue: Record<string, number> = { "h0.1": 12, "h0.2": 15, "h0.4": 13, "h0.8": 14 };
+
+export function readSingleSource(
+  value: string | undefined,
+  axisDirection: AxisDirection = 1,
+): InputBindingSource | null {
+  const button = /^b(\d+)$/.exec(value ?? "");
+  if (button) return buttonSource(Number(button[1]));
+  const hatButton = buttonByHatValue[value ?? ""];
+  return hatButton === undefined ? readAxisSource(value, axisDirection) : buttonSource(hatButton);
+}
+
+/** `direction` is that of an axis without a sign. */
+export function readAxisSource(
+  value: string | undefined,
+  direction: AxisDirection = 1,
+): InputBindingSource | null {
+  const match = /^([+-]?)a(\d+)(~?)$/.exec(value ?? "");
+  if (!match) return null;
+  const [, sign, index, inverted] = match;
+  const signed = sign === "-" ? -1 : sign === "+" ? 1 : direction;
+  return axisSource(Number(index), inverted ? (-signed as AxisDirection) : signed);
+}
+
+/** The profile of a pad whose buttons and axes come in the order of its own hardware. */
+export function createControllerInputProfileFromAliasEntry({
+  guid,
+  mappings,
+  name,
+}: ControllerAliasEntry): ControllerInputProfile {
+  const bindings: ControllerInputBinding[] = [];
+  const bind = (controlId: ControllerControlId, source: InputBindingSource | null) => {
+    if (source) bindings.push({ controlId, source });
+  };
+
+  for (const [sdlName, controlId] of controlBySdlName) {
+    bind(controlId, readSingleSource(mappings[sdlName]));
+  }
+  for (const [axis, negative, positive] of stickAxisMappings) {
+    if (mappings[axis] === undefined) {
+      bind(negative, readSingleSource(mappings[`-${axis}`], -1));
+      bind(positive, readSingleSource(mappings[`+${axis}`], 1));
+    } else {
+      bind(negative, readAxisSource(mappings[axis], -1));
+      bind(positive, readAxisSource(mappings[axis], 1));
+    }
+  }
+
+  return {
+    bindings: dedupeControllerBindings([
+      ...removeMenuDpadCollisions(bindings),
+      { controlId: "menu", source: buttonSource(16) },
+      ...createFallbackMenuBinding(bindings),
+    ]),
+    builtIn: true,
+    id: `alias:${guid}`,
+    maxControllers: 4,
+    title: name,
+  };
+}
+
+/** A guide button that shares its number with the d-pad would open the menu while playing. */
+function removeMenuDpadCollisions(bindings: ControllerInputBinding[]): ControllerInputBinding[] {
+  const dpadKeys = bindings
+    .filter(({ controlId }) => controlId.startsWith("dpad"))
+    .map(({ source }) => sourceKey(source));
+  return bindings.filter(
+    ({ controlId, source }) => controlId !== "menu" || !dpadKeys.includes(sourceKey(source)),
+  );
+}
+
+/** Select and Start held together open the menu. */
+function createFallbackMenuBinding(bindings: ControllerInputBinding[]): ControllerInputBinding[] {
+  const select = bindings.find(({ controlId }) => controlId === "select")?.source;
+  const start = bindings.find(({ controlId }) => controlId === "start")?.source;
+  if (select?.kind !== "gamepadButton" || start?.kind !== "gamepadButton") return [];
+  return [{ controlId: "menu", source: chordSource(select.buttonIndex, start.buttonIndex) }];
+}

@@ -1,0 +1,43 @@
+import type { ControllerDeviceId } from "./controller-settings.ts";
+
+const slotPrefix = /^\d+:/;
+
+/** The id without the pad's slot, which changes from one start to the next. */
+export function resolveStableControllerDeviceId(id: ControllerDeviceId): string {
+  return id.replace(slotPrefix, "");
+}
+
+export function isIndexedBrowserControllerDeviceId(id: ControllerDeviceId): boolean {
+  return slotPrefix.test(id);
+}
+
+/** An id without a slot matches the pad in any slot; two pads in different slots never match. */
+export function controllerDeviceIdsExactOrStableLegacyMatch(
+  first: ControllerDeviceId | null | undefined,
+  second: ControllerDeviceId | null | undefined,
+): boolean {
+  if (first == null || second == null) return false;
+  if (first === second) return true;
+  if (isIndexedBrowserControllerDeviceId(first) && isIndexedBrowserControllerDeviceId(second)) {
+    return false;
+  }
+  return resolveStableControllerDeviceId(first) === resolveStableControllerDeviceId(second);
+}
+
+/** The exact match, else the only candidate that differs by nothing but its slot. */
+export function findUniqueControllerDeviceIdMatch<Candidate>(
+  id: ControllerDeviceId | null | undefined,
+  candidates: readonly Candidate[],
+  idOf: (candidate: Candidate) => ControllerDeviceId | null | undefined,
+): Candidate | undefined {
+  if (id == null) return undefined;
+  const exact = candidates.find((candidate) => idOf(candidate) === id);
+  if (exact !== undefined) return exact;
+
+  const stableId = resolveStableControllerDeviceId(id);
+  const [match, ...others] = candidates.filter((candidate) => {
+    const candidateId = idOf(candidate);
+    return candidateId != null && resolveStableControllerDeviceId(candidateId) === stableId;
+  });
+  return others.length === 0 ? match : undefined;
+}

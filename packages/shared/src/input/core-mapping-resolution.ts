@@ -1,0 +1,107 @@
+import { controllerDeviceIdsExactOrStableLegacyMatch } from "./controller-device-id.ts";
+import type {
+  ControllerDeviceId,
+  DesktopControllerSettingsSnapshot,
+} from "./controller-settings.ts";
+import {
+  type CoreInputMappingProfile,
+  defaultCoreInputMappingProfiles,
+  defaultSystemDefaultCoreInputMappings,
+} from "./core-input-mapping-profiles.ts";
+import { mergeControllerInputItemsById } from "./unique-by.ts";
+
+// biome-ignore format: reads as a table
+const fallbackSystemIds: readonly string[] = [
+  "gba", "gb", "gbc", "snes", "nes", "genesis", "saturn", "gg", "sms",
+  "ps1", "psp", "dreamcast", "gamecube", "wii", "n64", "ds", "3ds",
+];
+
+/** "sega" names no console; stored mappings may still use it. */
+const platformSystemAliases = new Map<string, readonly string[]>([
+  ["gb", ["gb", "gba"]],
+  ["gbc", ["gbc", "gba"]],
+  ["genesis", ["genesis", "sega"]],
+  ["gg", ["gg", "sega", "genesis"]],
+  ["saturn", ["saturn", "sega", "genesis"]],
+  ["sms", ["sms", "sega", "genesis"]],
+]);
+
+/** The systems whose mappings a platform may use, the most fitting first. */
+export function resolveCandidateSystemIds(platformId: string | null): readonly string[] {
+  if (!platformId) return fallbackSystemIds;
+  return platformSystemAliases.get(platformId) ?? [platformId];
+}
+
+export function resolveCoreInputMappingProfileForPlatform(
+  settings: DesktopControllerSettingsSnapshot,
+  platformId: string | null,
+): CoreInputMappingProfile {
+  return resolveCoreInputMappingProfileForController(settings, platformId, null);
+}
+
+/** The mapping chosen for the controller, else for the console, else any that fits. */
+export function resolveCoreInputMappingProfileForController(
+  settings: DesktopControllerSettingsSnapshot,
+  platformId: string | null,
+  controllerId: ControllerDeviceId | null,
+): CoreInputMappingProfile {
+  const candidates = resolveCandidateSystemIds(platformId);
+  const profiles = mergeControllerInputItemsById([
+    ...defaultCoreInputMappingProfiles,
+    ...(settings.coreMappingProfiles ?? []),
+  ]);
+  const selected =
+    settings.controllerSystemMappingAssignments?.find(
+      (assignment) =>
+        candidates.includes(assignment.systemId) &&
+        controllerDeviceIdsExactOrStableLegacyMatch(assignment.controllerId, controllerId),
+    ) ?? resolveSystemMappingDefault(settings, candidates);
+  return (profiles.find(({ id }) => id === selected?.mappingProfileId) ??
+    profiles.find(({ systemId }) => candidates.includes(systemId)) ??
+    defaultCoreInputMappingProfiles[0]) as CoreInputMappingProfile;
+}
+
+function resolveSystemMappingDefault(
+  settings: DesktopControllerSettingsSnapshot,
+  candidates: readonly string[],
+) {
+  const defaults = new Map(
+    [...defaultSystemDefaultCoreInputMappings, ...(settings.systemMappingDefaults ?? [])].map(
+      (it) => [it.systemId, it],
+    ),
+  );
+  return candidates.map((systemId) => defaults.get(systemId)).find((it) => it !== undefined);
+}
+
+const sidewaysRemoteControls: readonly string[] = [
+  "wiiRemoteOne",
+  "wiiRemoteTwo",
+  "wiiOne",
+  "wiiTwo",
+];
+const classicControllerControls: readonly string[] = [
+  "wiiLeftStickUp",
+  "wiiRightStickUp",
+  "wiiX",
+  "wiiY",
+  "wiiL",
+  "wiiR",
+  "wiiZL",
+  "wiiZR",
+];
+
+/** The controller that the emulator plugs in, told from the controls that the mapping drives. */
+export function resolveLibretroControllerDeviceIdForCoreInputMappingProfile(
+  profile: CoreInputMappingProfile | null | undefined,
+): string | null {
+  if (!profile) return null;
+  const binds = (controls: readonly string[]) =>
+    (profile.bindings ?? []).some(({ systemControlId }) => controls.includes(systemControlId));
+  if (profile.id === "wii-remote-sideways" || binds(sidewaysRemoteControls)) {
+    return "dolphin-wiimote-sideways";
+  }
+  if (profile.id === "wii-classic-controller" || binds(classicControllerControls)) {
+    return "dolphin-wiimote-classic-controller-pro";
+  }
+  return profile.systemId === "wii" ? "dolphin-wiimote-sideways" : null;
+}

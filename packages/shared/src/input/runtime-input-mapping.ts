@@ -1,0 +1,232 @@
+import { type ControllerInputProfile, isKeyboardProfile } from "./controller-input-profiles.ts";
+import {
+  resolveControllerProfile,
+  resolveKeyboardProfile,
+  resolveStandardProfile,
+} from "./controller-profile-resolution.ts";
+import type {
+  ControllerDeviceId,
+  ControllerPlayerAssignment,
+  DesktopControllerSettingsSnapshot,
+} from "./controller-settings.ts";
+import type { CoreInputBinding } from "./core-input-mapping-profiles.ts";
+import {
+  resolveCoreInputMappingProfileForController,
+  resolveCoreInputMappingProfileForPlatform,
+} from "./core-mapping-resolution.ts";
+import { type InputBindingSource, sourceKey } from "./input-binding-source.ts";
+import type {
+  DesktopInputMappingProfile,
+  GameplayInputBinding,
+  MenuInputBinding,
+  TemporaryCoreMappingOverride,
+} from "./input-mapping-profile.ts";
+import {
+  mapSystemControlToEmulatorAnalogTarget,
+  mapSystemControlToEmulatorButtonId,
+} from "./system-controls.ts";
+import { uniqueBy } from "./unique-by.ts";
+import {
+  type ControllerControlId,
+  controllerPlayerIndexes,
+  type EmulatorButtonId,
+  type MenuActionId,
+} from "./vocabulary.ts";
+
+/** The buttons that combine with Menu sit in the same place on every console. */
+// biome-ignore format: reads as a table
+export const shortcutControlBindings: readonly [ControllerControlId, EmulatorButtonId][] = [
+  ["dpadUp", "up"], ["dpadDown", "down"], ["dpadLeft", "left"], ["dpadRight", "right"],
+  ["leftStickUp", "up"], ["leftStickDown", "down"], ["leftStickLeft", "left"], ["leftStickRight", "right"],
+  ["faceEast", "a"], ["faceSouth", "b"], ["faceNorth", "x"], ["faceWest", "y"],
+  ["leftBumper", "l"], ["rightBumper", "r"], ["leftTrigger", "l2"], ["rightTrigger", "r2"],
+  ["leftStickClick", "l3"], ["rightStickClick", "r3"],
+  ["select", "select"], ["start", "start"],
+];
+
+const menuControls: readonly {
+  actionId: MenuActionId;
+  keyboard: ControllerControlId;
+  pad: ControllerControlId[];
+}[] = [
+  { actionId: "up", keyboard: "dpadUp", pad: ["dpadUp", "leftStickUp"] },
+  { actionId: "down", keyboard: "dpadDown", pad: ["dpadDown", "leftStickDown"] },
+  { actionId: "left", keyboard: "dpadLeft", pad: ["dpadLeft", "leftStickLeft"] },
+  { actionId: "right", keyboard: "dpadRight", pad: ["dpadRight", "leftStickRight"] },
+  { actionId: "confirm", keyboard: "start", pad: ["faceSouth", "start"] },
+  { actionId: "back", keyboard: "select", pad: ["faceEast", "select"] },
+  { actionId: "secondary", keyboard: "faceWest", pad: ["faceWest"] },
+  { actionId: "toggleMenu", keyboard: "menu", pad: ["menu"] },
+];
+
+/** What the page's input reader needs while a platform is played. */
+export function composeRuntimeInputMappingProfile(
+  settings: DesktopControllerSettingsSnapshot,
+  platformId: string | null,
+  overrides: readonly TemporaryCoreMappingOverride[] = [],
+): DesktopInputMappingProfile {
+  const coreProfile = resolveCoreInputMappingProfileForPlatform(settings, platformId);
+  const inputs = resolvePlayerInputs(settings, platformId, coreProfile.bindings, overrides);
+  return {
+    gameplayBindings: dedupeGameplayBindings(inputs.flatMap(createGameplayBindings)),
+    id: `runtime:${coreProfile.id}:${platformId || "default"}`,
+    maxControllers: 4,
+    menuBindings: createMenuBindings(settings),
+    shortcutBindings: dedupeGameplayBindings(inputs.flatMap(createShortcutBindings)),
+    title: `${coreProfile.title} Runtime Mapping`,
+  };
+}
+
+/** One device in a player's hands. */
+interface PlayerInput {
+  coreBindings: readonly CoreInputBinding[];
+  playerIndex: number;
+  profile: ControllerInputProfile;
+}
+
+function resolvePlayerInputs(
+  settings: DesktopControllerSettingsSnapshot,
+  platformId: string | null,
+  platformBindings: readonly CoreInputBinding[],
+  overrides: readonly TemporaryCoreMappingOverride[],
+): PlayerInput[] {
+  const assignedIds = settings.playerAssignments.flatMap((slot) => [
+    slot.primaryControllerId,
+    slot.backupControllerId,
+  ]);
+  const standardProfile = resolveStandardProfile(settings);
+
+  const resolveInput = (
+    playerIndex: number,
+    controllerId: ControllerDeviceId | null | undefined,
+    profileId: string | null | undefined,
+  ): PlayerInput[] => {
+    if (!controllerId) return [];
+    const profile = resolveControllerProfile(settings, profileId, controllerId);
+    if (isKeyboardProfile(profile) !== (controllerId === "keyboard")) return [];
+    const { bindings } =
+      overrides.find(
+        (override) =>
+          override.playerIndex === playerIndex &&
+          override.controllerId === controllerId &&
+          override.systemId === platformId,
+      ) ?? resolveCoreInputMappingProfileForController(settings, platformId, controllerId);
+    return [{ coreBindings: bindings, playerIndex, profile }];
+  };
+
+  const inputs = controllerPlayerIndexes.flatMap((playerIndex) => {
+    const slot = settings.playerAssignments.find((it) => it.playerIndex === playerIndex);
+    const anyPad = { coreBindings: platformBindings, playerIndex, profile: standardProfile };
+    if (!slot) return [anyPad];
+    return [
+      ...resolveInput(
+        playerIndex,
+        slot.primaryControllerId,
+        slot.primaryProfileId ?? slot.profileId,
+      ),
+      ...resolveInput(playerIndex, slot.backupControllerId, slot.backupProfileId ?? slot.profileId),
+      // Until a pad is assigned, pads play in the order in which they were connected.
+      ...(assignedIds.some(isPad) ? [] : [anyPad]),
+    ];
+  });
+  return assignedIds.includes("keyboard")
+    ? inputs
+    : [...inputs, ...resolveInput(0, "keyboard", "keyboard")];
+}
+
+function isPad(controllerId: ControllerDeviceId | null | undefined): controllerId is string {
+  return Boolean(controllerId) && controllerId !== "keyboard";
+}
+
+function createGameplayBindings({
+  coreBindings,
+  playerIndex,
+  profile,
+}: PlayerInput): GameplayInputBinding[] {
+  return coreBindings.flatMap(({ controllerControlId, systemControlId }) => {
+    const buttonId = mapSystemControlToEmulatorButtonId(systemControlId);
+    if (!buttonId) return [];
+    const analogTarget = mapSystemControlToEmulatorAnalogTarget(systemControlId);
+    return listSources(profile, controllerControlId).map((source) => ({
+      analogTarget,
+      buttonId,
+      playerIndex,
+      source,
+    }));
+  });
+}
+
+function createShortcutBindings({ playerIndex, profile }: PlayerInput): GameplayInputBinding[] {
+  return shortcutControlBindings.flatMap(([controlId, buttonId]) =>
+    listSources(profile, controlId).map((source) => ({ buttonId, playerIndex, source })),
+  );
+}
+
+function listSources(
+  { bindings }: ControllerInputProfile,
+  controlId: ControllerControlId,
+): InputBindingSource[] {
+  return bindings.filter((it) => it.controlId === controlId).map(({ source }) => source);
+}
+
+/** Assigned pads steer the menu for their player; without any, every pad does. The keyboard always does. */
+export function createMenuBindings(
+  settings: DesktopControllerSettingsSnapshot,
+): MenuInputBinding[] {
+  const padBindings = settings.playerAssignments.flatMap((slot) =>
+    createPadMenuBindings(settings, slot),
+  );
+  const keyboard = resolveKeyboardProfile(settings);
+  return dedupeMenuBindings([
+    ...(padBindings.length > 0
+      ? padBindings
+      : createProfileMenuBindings(resolveStandardProfile(settings))),
+    ...menuControls.flatMap(({ actionId, keyboard: controlId }) =>
+      listSources(keyboard, controlId).map((source) => ({ actionId, source })),
+    ),
+  ]);
+}
+
+function createPadMenuBindings(
+  settings: DesktopControllerSettingsSnapshot,
+  slot: ControllerPlayerAssignment,
+): MenuInputBinding[] {
+  const [controllerId, profileId] = isPad(slot.primaryControllerId)
+    ? [slot.primaryControllerId, slot.primaryProfileId]
+    : [slot.backupControllerId, slot.backupProfileId];
+  if (!isPad(controllerId)) return [];
+  const profile = resolveControllerProfile(settings, profileId ?? slot.profileId, controllerId);
+  if (isKeyboardProfile(profile)) return [];
+  return createProfileMenuBindings(profile, { controllerId, playerIndex: slot.playerIndex });
+}
+
+function createProfileMenuBindings(
+  profile: ControllerInputProfile,
+  origin: { controllerId?: ControllerDeviceId; playerIndex?: number } = {},
+): MenuInputBinding[] {
+  return menuControls.flatMap(({ actionId, pad }) =>
+    pad.flatMap((controlId) =>
+      listSources(profile, controlId).map((source) => ({ actionId, ...origin, source })),
+    ),
+  );
+}
+
+export function dedupeGameplayBindings(
+  bindings: readonly GameplayInputBinding[],
+): GameplayInputBinding[] {
+  return uniqueBy(bindings, ({ analogTarget, buttonId, playerIndex, source }) =>
+    [
+      playerIndex,
+      buttonId,
+      analogTarget ? JSON.stringify(analogTarget) : "button",
+      sourceKey(source),
+    ].join(":"),
+  );
+}
+
+/** Two players with equal pads keep a binding each. */
+export function dedupeMenuBindings(bindings: readonly MenuInputBinding[]): MenuInputBinding[] {
+  return uniqueBy(bindings, ({ actionId, controllerId, playerIndex, source }) =>
+    [actionId, controllerId, playerIndex, sourceKey(source)].join(":"),
+  );
+}
