@@ -2,6 +2,10 @@ import type { ControllerDeviceId } from "./controller-settings.ts";
 
 const slotPrefix = /^\d+:/;
 
+export function isPadDeviceId(id: ControllerDeviceId | null | undefined): id is string {
+  return Boolean(id) && id !== "keyboard";
+}
+
 /** The id without the pad's slot, which changes from one start to the next. */
 export function resolveStableControllerDeviceId(id: ControllerDeviceId): string {
   return id.replace(slotPrefix, "");

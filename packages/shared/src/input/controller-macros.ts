@@ -1,5 +1,10 @@
-import type { ControllerShortcutTrigger } from "./controller-shortcuts.ts";
-import type { ControllerControlId } from "./vocabulary.ts";
+import type { DesktopControllerSettingsSnapshot } from "./controller-settings.ts";
+import {
+  type ControllerShortcutTrigger,
+  normalizeControllerShortcutTrigger,
+} from "./controller-shortcuts.ts";
+import { clampNumber, isRecord } from "./stored-values.ts";
+import { type ControllerControlId, isControllerControlId } from "./vocabulary.ts";
 
 export type ControllerMacroTimingPresetId = "fast" | "normal" | "slow" | "custom";
 
@@ -36,4 +41,49 @@ export interface ControllerMacro {
   title: string;
   trigger: ControllerShortcutTrigger | null;
   updatedAt?: string;
+}
+
+export function normalizeControllerMacros({
+  macros,
+}: DesktopControllerSettingsSnapshot): ControllerMacro[] {
+  return macros.filter(({ id }) => id !== "record-macro").map(normalizeControllerMacro);
+}
+
+function normalizeControllerMacro(macro: ControllerMacro): ControllerMacro {
+  const maxSteps = clampNumber(macro.maxSteps, 32, 1, 64);
+  return {
+    createdAt: typeof macro.createdAt === "string" ? macro.createdAt : undefined,
+    custom: typeof macro.custom === "boolean" ? macro.custom : true,
+    delayMs: clampNumber(macro.delayMs, 140, 40, 500),
+    holdMs: clampNumber(macro.holdMs, 34, 16, 120),
+    id: macro.id,
+    maxSteps,
+    scope: normalizeMacroScope(macro.scope),
+    steps: macro.steps
+      .filter(({ controlId }) => isControllerControlId(controlId))
+      .slice(0, maxSteps)
+      .map(({ controlId }) => ({ controlId })),
+    timingPresetId: controllerMacroTimingPresets.some(({ id }) => id === macro.timingPresetId)
+      ? macro.timingPresetId
+      : defaultControllerMacroTimingPresetId,
+    title: typeof macro.title === "string" && macro.title.trim() ? macro.title : "Macro",
+    trigger: normalizeControllerShortcutTrigger(macro.trigger) ?? resolveTurboTrigger(macro.id),
+    updatedAt: typeof macro.updatedAt === "string" ? macro.updatedAt : undefined,
+  };
+}
+
+/** The two turbo entries always have a trigger. */
+function resolveTurboTrigger(macroId: string): ControllerShortcutTrigger | null {
+  if (macroId === "turbo-assign") return { buttonId: "a", kind: "menuHeldWithButton" };
+  if (macroId === "clear-turbo") return { buttonId: "b", kind: "menuHeldWithButton" };
+  return null;
+}
+
+function normalizeMacroScope(scope: unknown): ControllerMacroScope {
+  if (isRecord(scope)) {
+    const { coreId, kind, systemId } = scope;
+    if (kind === "system" && typeof systemId === "string") return { kind, systemId };
+    if (kind === "core" && typeof coreId === "string") return { coreId, kind };
+  }
+  return { kind: "global" };
 }

@@ -1,3 +1,5 @@
+import type { DesktopControllerSettingsSnapshot } from "./controller-settings.ts";
+import { isRecord } from "./stored-values.ts";
 import { type EmulatorButtonId, emulatorButtonIds } from "./vocabulary.ts";
 
 export type ShortcutTriggerButtonId = Exclude<EmulatorButtonId, "menu">;
@@ -117,3 +119,85 @@ export const defaultControllerShortcutSettings: readonly ControllerShortcutSetti
   shortcut("voice-push-to-talk", "voicePushToTalk", "Push to Talk", "Not assigned"),
   shortcut("toggle-shader-default", "toggleShaderDefault", "Toggle Shader", "Not assigned"),
 ];
+
+/** Former built-ins, one per shader preset; those that the user gave a trigger live on as custom ones. */
+const retiredUnassignedDefaultShortcutIds: ReadonlySet<string> = new Set([
+  "shader-off",
+  "shader-sharp-pixels",
+  "shader-soft-pixels",
+  "shader-high-contrast-pixels",
+  "shader-color-boost",
+  "shader-posterized",
+  "shader-warm-retro-tv",
+  "shader-night-mode",
+  "shader-crt-scanlines",
+  "shader-dim-crt",
+  "shader-crt-glow",
+  "shader-faded-arcade",
+  "shader-vhs-lite",
+  "shader-lcd-handheld",
+  "shader-soft-handheld",
+  "shader-game-boy-green",
+  "shader-amber-monochrome",
+  "shader-cool-blue-monochrome",
+  "shader-black-and-white",
+  "shader-warm-black-and-white",
+]);
+
+/** The user's triggers survive; names and actions of built-ins follow the table above. */
+export function normalizeControllerShortcuts({
+  shortcuts,
+}: DesktopControllerSettingsSnapshot): ControllerShortcutSetting[] {
+  const kept = shortcuts.flatMap(normalizeControllerShortcut);
+  const missing = defaultControllerShortcutSettings.filter(
+    ({ id }) => !kept.some((it) => it.id === id),
+  );
+  return [...kept, ...missing];
+}
+
+function normalizeControllerShortcut(
+  stored: ControllerShortcutSetting,
+): ControllerShortcutSetting[] {
+  const builtIn = defaultControllerShortcutSettings.find(({ id }) => id === stored.id);
+  // A trigger stored as null was cleared by the user; only an absent one takes the default.
+  const shortcut = {
+    ...stored,
+    keyboardTrigger:
+      "keyboardTrigger" in stored
+        ? normalizeControllerShortcutKeyboardTrigger(stored.keyboardTrigger)
+        : (builtIn?.keyboardTrigger ?? null),
+    macroId: typeof stored.macroId === "string" ? stored.macroId : null,
+    trigger:
+      "trigger" in stored
+        ? normalizeControllerShortcutTrigger(stored.trigger)
+        : (builtIn?.trigger ?? null),
+  };
+  if (stored.custom) return [shortcut];
+  if (builtIn) {
+    const { actionId, bindingLabel, macroId, title } = builtIn;
+    return [{ ...shortcut, actionId, bindingLabel, macroId, title }];
+  }
+  if (!retiredUnassignedDefaultShortcutIds.has(stored.id)) return [shortcut];
+  const isAssigned = shortcut.trigger || shortcut.keyboardTrigger || shortcut.macroId !== null;
+  return isAssigned ? [{ ...shortcut, custom: true }] : [];
+}
+
+export function normalizeControllerShortcutTrigger(
+  value: unknown,
+): ControllerShortcutTrigger | null {
+  return isRecord(value) &&
+    value.kind === "menuHeldWithButton" &&
+    isShortcutTriggerButtonId(value.buttonId)
+    ? { buttonId: value.buttonId, kind: value.kind }
+    : null;
+}
+
+function normalizeControllerShortcutKeyboardTrigger(
+  value: unknown,
+): ControllerShortcutKeyboardTrigger | null {
+  return isRecord(value) &&
+    value.kind === "singleKey" &&
+    isControllerShortcutKeyboardKeyId(value.keyId)
+    ? { keyId: value.keyId, kind: value.kind }
+    : null;
+}

@@ -1,3 +1,4 @@
+import { isPadDeviceId } from "./controller-device-id.ts";
 import { type ControllerInputProfile, isKeyboardProfile } from "./controller-input-profiles.ts";
 import {
   resolveControllerProfile,
@@ -126,16 +127,12 @@ function resolvePlayerInputs(
       ),
       ...resolveInput(playerIndex, slot.backupControllerId, slot.backupProfileId ?? slot.profileId),
       // Until a pad is assigned, pads play in the order in which they were connected.
-      ...(assignedIds.some(isPad) ? [] : [anyPad]),
+      ...(assignedIds.some(isPadDeviceId) ? [] : [anyPad]),
     ];
   });
   return assignedIds.includes("keyboard")
     ? inputs
     : [...inputs, ...resolveInput(0, "keyboard", "keyboard")];
-}
-
-function isPad(controllerId: ControllerDeviceId | null | undefined): controllerId is string {
-  return Boolean(controllerId) && controllerId !== "keyboard";
 }
 
 function createGameplayBindings({
@@ -191,10 +188,10 @@ function createPadMenuBindings(
   settings: DesktopControllerSettingsSnapshot,
   slot: ControllerPlayerAssignment,
 ): MenuInputBinding[] {
-  const [controllerId, profileId] = isPad(slot.primaryControllerId)
+  const [controllerId, profileId] = isPadDeviceId(slot.primaryControllerId)
     ? [slot.primaryControllerId, slot.primaryProfileId]
     : [slot.backupControllerId, slot.backupProfileId];
-  if (!isPad(controllerId)) return [];
+  if (!isPadDeviceId(controllerId)) return [];
   const profile = resolveControllerProfile(settings, profileId ?? slot.profileId, controllerId);
   if (isKeyboardProfile(profile)) return [];
   return createProfileMenuBindings(profile, { controllerId, playerIndex: slot.playerIndex });
