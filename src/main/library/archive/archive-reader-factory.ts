@@ -1,17 +1,36 @@
+import { normalizeFileExtension } from "../file-extension.ts";
 import type { ArchiveKind, ArchiveReader } from "./archive-reader.ts";
+import { SevenZipArchiveReader } from "./seven-zip-archive-reader.ts";
+import { ZipArchiveReader } from "./zip-archive-reader.ts";
+
+const archiveKindByExtension: Record<string, ArchiveKind> = { "7z": "sevenZip", zip: "zip" };
 
 export class DesktopArchiveReaderFactory {
-  readonly supportedArchiveExtensions: readonly string[] = ["7z", "zip"];
+  readonly supportedArchiveExtensions: readonly string[] = Object.keys(archiveKindByExtension);
 
-  getArchiveKindForPath(_filePath: string): ArchiveKind | undefined {
-    throw new Error("Not built yet.");
+  getArchiveKindForPath(filePath: string): ArchiveKind | undefined {
+    const extension = normalizeFileExtension(filePath);
+    return Object.hasOwn(archiveKindByExtension, extension)
+      ? archiveKindByExtension[extension]
+      : undefined;
   }
 
   isSupportedArchivePath(filePath: string): boolean {
     return this.getArchiveKindForPath(filePath) !== undefined;
   }
 
-  async openArchive(_filePath: string): Promise<ArchiveReader | undefined> {
-    throw new Error("Not built yet.");
+  /** Absent when the file is no archive, can't be read, or (as 7z) holds nothing. */
+  async openArchive(filePath: string): Promise<ArchiveReader | undefined> {
+    const kind = this.getArchiveKindForPath(filePath);
+    if (!kind) return undefined;
+    const reader = new SevenZipArchiveReader(filePath, kind);
+    if (kind === "sevenZip") return (await hasEntries(reader)) ? reader : undefined;
+    // ZIP archives open without the program too.
+    if (await hasEntries(reader).catch(() => false)) return reader;
+    return ZipArchiveReader.open(filePath).catch(() => undefined);
   }
+}
+
+async function hasEntries(reader: ArchiveReader): Promise<boolean> {
+  return (await reader.listEntries()).length > 0;
 }

@@ -1,18 +1,171 @@
-import type { PlatformDescriptor } from "@retrovane/shared/platform";
+import { readFile } from "node:fs/promises";
+import path from "node:path";
+import {
+  type PlatformDescriptor,
+  type PlatformId,
+  resolvePlatformForFileName,
+} from "@retrovane/shared/platform";
+import {
+  createArchiveEntryLookupKey,
+  resolveArchiveReferenceEntryPath,
+} from "../archive/archive-entry-paths.ts";
 import type { ArchiveReader } from "../archive/archive-reader.ts";
+import {
+  parseCueReferencePaths,
+  parseM3uReferencePaths,
+} from "../disc-images/descriptor-references.ts";
+import { readFilePrefix } from "../file-content.ts";
+import { normalizeFileExtension } from "../file-extension.ts";
+import {
+  isPlainText,
+  resolvePlatformSignature,
+  signatureProbeByteLength,
+} from "./binary-signatures.ts";
+import { resolveDiscImagePlatformHint, resolveDolphinPlatformHint } from "./path-hints.ts";
+
+/** Where the probed files lie: in a folder or in an archive. */
+interface FilePlace {
+  readText(filePath: string): Promise<string | undefined>;
+  readPrefix(filePath: string, byteLength: number): Promise<Buffer | undefined>;
+  resolveReference(ownerPath: string, referencePath: string): string | undefined;
+  createKey(filePath: string): string;
+}
+
+const folder: FilePlace = {
+  readText: (filePath) => readFile(filePath, "utf8").catch(() => undefined),
+  readPrefix: (filePath, byteLength) => readFilePrefix(filePath, byteLength).catch(() => undefined),
+  resolveReference: (ownerPath, referencePath) =>
+    path.resolve(path.dirname(ownerPath), referencePath),
+  createKey: (filePath) => path.resolve(filePath),
+};
 
 /** Finds the console of a game file; absent means that the file is no game. */
 export class DesktopRomPlatformResolver {
   constructor(private readonly platforms: readonly PlatformDescriptor[]) {}
 
-  async resolveFilePath(_filePath: string): Promise<PlatformDescriptor | undefined> {
-    throw new Error(`Not built yet (${this.platforms.length} platforms).`);
+  resolveFilePath(filePath: string): Promise<PlatformDescriptor | undefined> {
+    return this.resolve(filePath, folder, new Set());
   }
 
-  async resolveArchiveEntryPath(
-    _entryPath: string,
-    _archiveReader: ArchiveReader,
+  resolveArchiveEntryPath(
+    entryPath: string,
+    archiveReader: ArchiveReader,
   ): Promise<PlatformDescriptor | undefined> {
-    throw new Error("Not built yet.");
+    const archive: FilePlace = {
+      readText: (filePath) => archiveReader.readEntryText(filePath),
+      readPrefix: (filePath, byteLength) => archiveReader.readEntryPrefix(filePath, byteLength),
+      resolveReference: resolveArchiveReferenceEntryPath,
+      createKey: createArchiveEntryLookupKey,
+    };
+    return this.resolve(entryPath, archive, new Set());
+  }
+
+  private async resolve(
+    filePath: string,
+    place: FilePlace,
+    visitedPlaylists: Set<string>,
+  ): Promise<PlatformDescriptor | undefined> {
+    switch (normalizeFileExtension(filePath)) {
+      case "cue":
+        return this.resolveCue(filePath, place);
+      case "m3u":
+        return this.resolvePlaylist(filePath, place, visitedPlaylists);
+      case "gdi":
+        return this.find("dreamcast");
+      case "bin":
+      case "iso":
+        return (await this.resolveSignature(filePath, place)) ?? this.resolveByName(filePath);
+      case "img":
+      case "mdf":
+      case "nrg":
+        return (
+          (await this.resolveSignature(filePath, place)) ??
+          this.find(resolveDiscImagePlatformHint(filePath))
+        );
+      case "chd":
+        return this.find(resolveDiscImagePlatformHint(filePath) ?? "ps1");
+      case "cso":
+        return this.find(resolveDiscImagePlatformHint(filePath));
+      case "rvz":
+        return this.find(resolveDolphinPlatformHint(filePath) ?? "gamecube");
+      case "dol":
+      case "elf":
+        return this.find(resolveDolphinPlatformHint(filePath));
+      case "md": {
+        const prefix = await place.readPrefix(filePath, 1024);
+        return prefix && !isPlainText(prefix) ? this.resolveByName(filePath) : undefined;
+      }
+      default:
+        return this.resolveByName(filePath);
+    }
+  }
+
+  /** The first track decides, then the sheet's path. */
+  private async resolveCue(
+    cuePath: string,
+    place: FilePlace,
+  ): Promise<PlatformDescriptor | undefined> {
+    const hint = resolveDiscImagePlatformHint(cuePath);
+    if (hint && !this.find(hint)) return undefined;
+    const [reference] = parseCueReferencePaths((await place.readText(cuePath)) ?? "");
+    const trackPath = reference && place.resolveReference(cuePath, reference);
+    const signature = trackPath ? await this.resolveSignature(trackPath, place) : undefined;
+    return signature ?? this.find(hint ?? "ps1");
+  }
+
+  /** The first entry that tells its console decides; "ps1" is also what unclear discs resolve to. */
+  private async resolvePlaylist(
+    playlistPath: string,
+    place: FilePlace,
+    visitedPlaylists: Set<string>,
+  ): Promise<PlatformDescriptor | undefined> {
+    const key = place.createKey(playlistPath);
+    if (visitedPlaylists.has(key)) return undefined;
+    visitedPlaylists.add(key);
+
+    const hint = resolveDiscImagePlatformHint(playlistPath);
+    if (hint && !this.find(hint)) return undefined;
+    const text = await place.readText(playlistPath);
+    if (text === undefined) return this.resolveByName(playlistPath);
+
+    let sawDreamcast = hint === "dreamcast";
+    let sawSaturn = hint === "saturn";
+    for (const reference of parseM3uReferencePaths(text)) {
+      const discPath = place.resolveReference(playlistPath, reference);
+      if (!discPath) continue;
+      const discHint = resolveDiscImagePlatformHint(discPath);
+      if (discHint && !this.find(discHint)) return undefined;
+
+      const extension = normalizeFileExtension(discPath);
+      if (["cdi", "gdi"].includes(extension)) sawDreamcast = true;
+      if (["ccd", "chd", "cue", "toc"].includes(extension) && discHint === "saturn") {
+        sawSaturn = true;
+      }
+      if (extension === "chd") {
+        if (discHint) return this.find(discHint);
+        continue;
+      }
+      const platform = ["ccd", "cue", "gdi", "m3u", "toc"].includes(extension)
+        ? await this.resolve(discPath, place, visitedPlaylists)
+        : await this.resolveSignature(discPath, place);
+      if (platform && !(platform.id === "ps1" && sawSaturn)) return platform;
+    }
+    return this.find(sawDreamcast ? "dreamcast" : sawSaturn ? "saturn" : "ps1");
+  }
+
+  private async resolveSignature(
+    filePath: string,
+    place: FilePlace,
+  ): Promise<PlatformDescriptor | undefined> {
+    const prefix = await place.readPrefix(filePath, signatureProbeByteLength);
+    return prefix && this.find(resolvePlatformSignature(prefix));
+  }
+
+  private resolveByName(filePath: string): PlatformDescriptor | undefined {
+    return resolvePlatformForFileName(filePath, this.platforms) ?? undefined;
+  }
+
+  private find(platformId: PlatformId | undefined): PlatformDescriptor | undefined {
+    return this.platforms.find((platform) => platform.id === platformId);
   }
 }

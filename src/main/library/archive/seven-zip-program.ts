@@ -1,0 +1,91 @@
+import { type ChildProcess, spawn } from "node:child_process";
+import { once } from "node:events";
+import { access, chmod, constants } from "node:fs/promises";
+import path from "node:path";
+import type { Readable } from "node:stream";
+import sevenZip from "7zip-bin";
+
+export interface SevenZipOutput {
+  succeeded: boolean;
+  bytes: Buffer;
+  /** There was more than the limit. */
+  truncated: boolean;
+}
+
+/** Entry paths are given as the archive stores them. */
+export function createSevenZipArguments(
+  command: "l" | "x",
+  switches: readonly string[],
+  archivePath: string,
+  storedEntryPaths: readonly string[] = [],
+): string[] {
+  return [
+    command,
+    ...switches,
+    // Names are names: neither patterns, nor switches, nor (as plain arguments would be) list files.
+    "-spd",
+    ...storedEntryPaths.map((entryPath) => `-i!${entryPath}`),
+    "-sccUTF-8",
+    "--",
+    path.resolve(archivePath),
+  ];
+}
+
+export async function captureSevenZipOutput(
+  args: readonly string[],
+  limit: { bytes: number; stopThere: boolean },
+): Promise<SevenZipOutput> {
+  const { child, output } = await startSevenZip(args);
+  const chunks: Buffer[] = [];
+  let room = limit.bytes;
+  let truncated = false;
+  output.on("data", (chunk: Buffer) => {
+    chunks.push(chunk.subarray(0, room));
+    truncated ||= chunk.length > room;
+    room -= Math.min(room, chunk.length);
+    if (truncated && limit.stopThere) child.kill();
+  });
+  const succeeded = await waitForSuccess(child);
+  return {
+    succeeded: succeeded || (truncated && limit.stopThere),
+    bytes: Buffer.concat(chunks),
+    truncated,
+  };
+}
+
+export async function startSevenZip(
+  args: readonly string[],
+): Promise<{ child: ChildProcess; output: Readable }> {
+  const child = spawn(await prepareProgram(), args, {
+    env: { ...process.env, LC_ALL: process.platform === "darwin" ? "en_US.UTF-8" : "C.UTF-8" },
+    stdio: ["ignore", "pipe", "ignore"],
+    windowsHide: true,
+  });
+  // Fails here when there is no such program, so that nobody waits for a process that never was.
+  await once(child, "spawn");
+  return { child, output: child.stdout };
+}
+
+export async function waitForSuccess(child: ChildProcess): Promise<boolean> {
+  const [exitCode] = await once(child, "close");
+  return exitCode === 0;
+}
+
+/** Programs can't run from inside the application's packed archive; they lie unpacked beside it. */
+export function resolveSevenZipBinaryPath(packagedPath = sevenZip.path7za): string {
+  return packagedPath.replace(/(?<=[/\\]app\.asar)(?=[/\\])/, ".unpacked");
+}
+
+let preparedProgram: Promise<string> | undefined;
+
+/** Package managers may drop the mark that makes the file a program. */
+function prepareProgram(): Promise<string> {
+  preparedProgram ??= (async () => {
+    const programPath = resolveSevenZipBinaryPath();
+    await access(programPath, constants.X_OK).catch(() =>
+      chmod(programPath, 0o755).catch(() => {}),
+    );
+    return programPath;
+  })();
+  return preparedProgram;
+}

@@ -1,0 +1,75 @@
+import path from "node:path";
+import { normalizeFileExtension } from "../file-extension.ts";
+
+export type DiscDescriptorExtension = "cue" | "gdi" | "m3u";
+
+const companionTrackExtensions = new Set(["aif", "aiff", "bin", "pcm", "raw", "wav"]);
+
+const referenceParsers: Record<DiscDescriptorExtension, (text: string) => string[]> = {
+  cue: parseCueReferencePaths,
+  gdi: parseGdiReferencePaths,
+  m3u: parseM3uReferencePaths,
+};
+
+export function resolveDiscDescriptorExtension(
+  filePath: string,
+): DiscDescriptorExtension | undefined {
+  const extension = normalizeFileExtension(filePath);
+  return Object.hasOwn(referenceParsers, extension)
+    ? (extension as DiscDescriptorExtension)
+    : undefined;
+}
+
+export function isDiscDescriptorFilePath(filePath: string): boolean {
+  return resolveDiscDescriptorExtension(filePath) !== undefined;
+}
+
+export function hasDiscCompanionTrackExtension(filePath: string): boolean {
+  return companionTrackExtensions.has(normalizeFileExtension(filePath));
+}
+
+/** A track by its name, such as "Game (Track 02).bin", without any descriptor at hand. */
+export function isLikelyDiscCompanionTrackFilePath(filePath: string): boolean {
+  return (
+    hasDiscCompanionTrackExtension(filePath) &&
+    /(?<![a-z0-9])track\s*\d/i.test(path.basename(filePath))
+  );
+}
+
+/** The files that a descriptor's text names, in its order. */
+export function parseDescriptorReferencePaths(filePath: string, text: string): string[] {
+  const extension = resolveDiscDescriptorExtension(filePath);
+  return extension ? referenceParsers[extension](text) : [];
+}
+
+// Lines are taken apart in steps: one pattern for a whole line backtracks for minutes on a hostile one.
+
+export function parseCueReferencePaths(text: string): string[] {
+  return readLines(text).flatMap((line) => {
+    const type = /\s(?:BINARY|MOTOROLA|AIFF|WAVE|MP3)$/i.exec(line);
+    return type && /^FILE\s/i.test(line) ? readFileName(line.slice(4, type.index)) : [];
+  });
+}
+
+export function parseGdiReferencePaths(text: string): string[] {
+  return readLines(text).flatMap((line) => {
+    const numbers = /^\d+\s+\d+\s+\d+\s+\d+(?=\s)/.exec(line);
+    const offset = /\s\d+$/.exec(line);
+    if (!numbers || !offset || offset.index <= numbers[0].length) return [];
+    return readFileName(line.slice(numbers[0].length, offset.index)).map((name) => name.trim());
+  });
+}
+
+export function parseM3uReferencePaths(text: string): string[] {
+  return readLines(text).filter((line) => line !== "" && !line.startsWith("#"));
+}
+
+function readLines(text: string): string[] {
+  return text.split("\n").map((line) => line.trim());
+}
+
+function readFileName(written: string): string[] {
+  const bare = written.trim();
+  const name = /^"([^"]+)"$/.exec(bare)?.[1] ?? bare;
+  return name.trim() === "" ? [] : [name];
+}

@@ -1,0 +1,6 @@
+import { normalizeArchiveEntryPath } from "../archive/archive-entry-paths.ts";
+
+/** Written for a multi-disc game whose archive brings no playlist. */
+export function createManagedMultiDiscM3uContent(descriptorEntryPaths: readonly string[]): string {
+  return `${descriptorEntryPaths.map(normalizeArchiveEntryPath).join("\n")}\n`;
+}

@@ -1,0 +1,42 @@
+import { readFilePrefix } from "../file-content.ts";
+import { opticalDiscHeaderByteLength, readDesktopRomHeaderMetadata } from "./rom-header.ts";
+
+const compoundRomFileSuffixes = [".nkit.iso", ".nkit.gcz", ".nkit.gcm", ".tar.gz"];
+const headerTitlePlatformIds = new Set(["gamecube", "wii"]);
+
+/** The title in a GameCube or Wii disc's header, else the formatted file name. */
+export async function resolveLibraryGameTitleFromRom(
+  filePath: string,
+  fileName: string,
+  platformId: string,
+): Promise<string> {
+  const fallback = formatLibraryGameTitle(fileName);
+  if (!headerTitlePlatformIds.has(platformId)) return fallback;
+  const bytes = await readFilePrefix(filePath, opticalDiscHeaderByteLength);
+  return readDesktopRomHeaderMetadata(bytes, platformId).headerTitle ?? fallback;
+}
+
+export function formatLibraryGameTitle(fileName: string): string {
+  return keepTwoDashSections(stripRomFileSuffix(fileName).replace(/\s*[([][^)\]]*[)\]]/g, " "))
+    .replace(/[_-]+/g, " ")
+    .replace(/\s+/g, " ")
+    .trim();
+}
+
+/** Names such as "SLUS_012.34.bin", which say nothing to a reader. */
+export function isSerialLikeDiscImageFileName(fileName: string): boolean {
+  return /^[a-z]{2,}[\s._-]?\d{3}[\s._-]?\d{2}/i.test(fileName.replace(/\.[^.]*$/, ""));
+}
+
+function stripRomFileSuffix(fileName: string): string {
+  const lowerCased = fileName.toLowerCase();
+  const suffix = compoundRomFileSuffixes.find((candidate) => lowerCased.endsWith(candidate));
+  return suffix ? fileName.slice(0, -suffix.length) : fileName.replace(/\.[^.]+$/, "");
+}
+
+function keepTwoDashSections(title: string): string {
+  return title
+    .split(/\s+-\s+/)
+    .slice(0, 2)
+    .join(" - ");
+}

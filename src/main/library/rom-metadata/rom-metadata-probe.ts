@@ -1,0 +1,21 @@
+import { stat } from "node:fs/promises";
+import { hashFile, readFilePrefix } from "../file-content.ts";
+
+const maximumHashedRomBytes = 256 * 1024 * 1024;
+const romHeaderProbeByteLength = 2 * 1024 * 1024;
+
+export interface DesktopRomMetadataProbe {
+  /** At most the first 2 MiB. */
+  headerBytes: Buffer;
+  /** Of the whole file; absent above 256 MiB. */
+  sha1?: string;
+}
+
+export async function readDesktopRomMetadataProbe(
+  filePath: string,
+): Promise<DesktopRomMetadataProbe> {
+  const { size } = await stat(filePath);
+  const headerBytes = await readFilePrefix(filePath, Math.min(size, romHeaderProbeByteLength));
+  if (size > maximumHashedRomBytes) return { headerBytes };
+  return { headerBytes, sha1: await hashFile(filePath) };
+}

@@ -1,0 +1,36 @@
+// Ours, and those of the atomic file writer.
+const temporaryNames = [
+  /\.tmp-(?<processId>\d+)-(?<time>\d+)$/,
+  /^\..+\.(?<processId>\d+)\.(?<time>\d+)\.[0-9a-f-]{36}\.tmp$/,
+];
+
+let lastTime = 0;
+
+/** A name beside the destination, unlike any other of this process. */
+export function createTemporaryPath(destinationPath: string): string {
+  lastTime = Math.max(Date.now(), lastTime + 1);
+  return `${destinationPath}.tmp-${process.pid}-${lastTime}`;
+}
+
+export function isTemporaryName(name: string): boolean {
+  return readOrigin(name) !== undefined;
+}
+
+/** True for what an earlier process left behind, also when this one has got its id. */
+export function isLeftoverTemporaryName(
+  name: string,
+  isRunning: (processId: number) => boolean = () => false,
+): boolean {
+  const origin = readOrigin(name);
+  if (!origin) return false;
+  if (origin.processId === process.pid) return origin.time < performance.timeOrigin;
+  return !isRunning(origin.processId);
+}
+
+function readOrigin(name: string): { processId: number; time: number } | undefined {
+  for (const pattern of temporaryNames) {
+    const groups = pattern.exec(name)?.groups;
+    if (groups) return { processId: Number(groups.processId), time: Number(groups.time) };
+  }
+  return undefined;
+}
