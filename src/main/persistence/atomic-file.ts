@@ -15,17 +15,40 @@ export async function writeFileAtomically(
   options: AtomicWriteOptions | BufferEncoding = {},
 ): Promise<void> {
   const { backup = true, encoding } = typeof options === "string" ? { encoding: options } : options;
-  await replaceFile(filePath, data, encoding, async () => {
-    if (backup) await copyFile(filePath, createBackupFilePath(filePath));
+  await replaceFileAtomically(filePath, async (temporaryPath) => {
+    await writeToDisk(temporaryPath, data, encoding);
+    if (backup) await copyFile(filePath, createBackupFilePath(filePath)).catch(() => {});
   });
 }
 
 export async function writeJsonFileAtomically(filePath: string, value: unknown): Promise<void> {
-  await replaceFile(filePath, JSON.stringify(value, null, 2), "utf8", async () => {
+  await replaceFileAtomically(filePath, async (temporaryPath) => {
+    await writeToDisk(temporaryPath, JSON.stringify(value, null, 2), "utf8");
     // A broken file must not push out the good copy that a read would fall back to.
-    await readJsonFile(filePath);
-    await copyFile(filePath, createBackupFilePath(filePath));
+    await readJsonFile(filePath)
+      .then(() => copyFile(filePath, createBackupFilePath(filePath)))
+      .catch(() => {});
   });
+}
+
+/** `write` makes the whole new content at a temporary path, which then takes the file's place. */
+export async function replaceFileAtomically(
+  filePath: string,
+  write: (temporaryPath: string) => Promise<void>,
+): Promise<void> {
+  const directoryPath = path.dirname(filePath);
+  const temporaryPath = path.join(
+    directoryPath,
+    `.${path.basename(filePath)}.${process.pid}.${Date.now()}.${randomUUID()}.tmp`,
+  );
+  await mkdir(directoryPath, { recursive: true });
+  try {
+    await write(temporaryPath);
+    await rename(temporaryPath, filePath);
+  } catch (error) {
+    await rm(temporaryPath, { force: true }).catch(() => {});
+    throw error;
+  }
 }
 
 export async function readJsonFileWithBackup(filePath: string): Promise<unknown> {
@@ -44,30 +67,16 @@ export function createBackupFilePath(filePath: string): string {
   return `${filePath}.bak`;
 }
 
-async function replaceFile(
+async function writeToDisk(
   filePath: string,
   data: string | Uint8Array,
   encoding: BufferEncoding | undefined,
-  keepPrevious: () => Promise<void>,
 ): Promise<void> {
-  const directoryPath = path.dirname(filePath);
-  const temporaryPath = path.join(
-    directoryPath,
-    `.${path.basename(filePath)}.${process.pid}.${Date.now()}.${randomUUID()}.tmp`,
-  );
-  await mkdir(directoryPath, { recursive: true });
+  const file = await open(filePath, "w");
   try {
-    const file = await open(temporaryPath, "w");
-    try {
-      await file.writeFile(data, encoding);
-      await file.sync();
-    } finally {
-      await file.close();
-    }
-    await keepPrevious().catch(() => {});
-    await rename(temporaryPath, filePath);
-  } catch (error) {
-    await rm(temporaryPath, { force: true }).catch(() => {});
-    throw error;
+    await file.writeFile(data, encoding);
+    await file.sync();
+  } finally {
+    await file.close();
   }
 }

@@ -1,0 +1,53 @@
+import { existsSync, readFileSync } from "node:fs";
+import path from "node:path";
+import { parse } from "dotenv";
+import { app } from "electron";
+
+const candidateFileNames = [
+  ".env.local",
+  ".env",
+  path.join("apps", "desktop", ".env.local"),
+  path.join("apps", "desktop", ".env"),
+];
+
+/** Sets the variables of all environment files; those that are already set win. */
+export function loadDesktopEnvironment(): void {
+  for (const filePath of createEnvironmentFileCandidates()) {
+    if (!existsSync(filePath)) continue;
+    for (const [name, value] of Object.entries(readVariables(filePath))) {
+      process.env[name] ??= value;
+    }
+  }
+}
+
+export function createEnvironmentFileCandidates(): string[] {
+  const roots = [app.getAppPath(), import.meta.dirname];
+  // An installed application must not take settings from whatever folder it is started in.
+  if (!app.isPackaged) roots.unshift(process.cwd());
+  const directories = new Set(roots.flatMap((root) => createAncestorDirectories(root)));
+  const candidates = [...directories].flatMap((directory) =>
+    candidateFileNames.map((name) => path.join(directory, name)),
+  );
+  return [...new Set(candidates)];
+}
+
+/** The folder and its parents, up to and with the one that holds ".git". */
+export function createAncestorDirectories(startDirectory: string): string[] {
+  const directories: string[] = [];
+  let directory = path.resolve(startDirectory);
+  while (true) {
+    directories.push(directory);
+    const parent = path.dirname(directory);
+    if (parent === directory || existsSync(path.join(directory, ".git"))) return directories;
+    directory = parent;
+  }
+}
+
+function readVariables(filePath: string): Record<string, string> {
+  try {
+    return parse(readFileSync(filePath));
+  } catch (error) {
+    console.warn(`Could not read environment file ${filePath}.`, error);
+    return {};
+  }
+}

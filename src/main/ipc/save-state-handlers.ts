@@ -1,0 +1,28 @@
+import type { DesktopSaveStateLibraryService } from "../library/save-states/save-state-library.ts";
+import type { DesktopSaveStateSlotService } from "../library/save-states/save-state-slots.ts";
+import type { RunnerProcessManager } from "../runner/runner-process-manager.ts";
+import { handleRequests } from "./handle-requests.ts";
+
+export function registerDesktopSaveStateIpcHandlers({
+  desktopSaveStateLibraryService: library,
+  desktopSaveStateSlotService: slots,
+  runnerProcessManager,
+}: {
+  desktopSaveStateLibraryService: DesktopSaveStateLibraryService;
+  desktopSaveStateSlotService: DesktopSaveStateSlotService;
+  runnerProcessManager: RunnerProcessManager;
+}): void {
+  handleRequests("saveStates", {
+    copySaveStateSlotToLibrary: (request) => library.copySaveStateSlotToLibrary(request),
+    deleteSaveState: (request) => slots.deleteSaveState(request),
+    deleteSaveStateLibraryEntry: (request) => library.deleteSaveStateLibraryEntry(request),
+    exportSaveStateLibraryEntry: (request) => library.exportSaveStateLibraryEntry(request),
+    importSaveStateLibraryEntry: () => library.importSaveStateLibraryEntry(),
+    listSaveStateLibrary: (request) => library.listSaveStateLibrary(request ?? {}),
+    listSaveStates: (request) => slots.listSaveStates(request),
+    loadState: (request) => runnerProcessManager.loadState(request),
+    revealSaveStateLibraryEntry: (request) => library.revealSaveStateLibraryEntry(request),
+    saveState: (request) => runnerProcessManager.saveState(request),
+    updateSaveStateLibraryEntry: (request) => library.updateSaveStateLibraryEntry(request),
+  });
+}

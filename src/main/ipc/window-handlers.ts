@@ -1,0 +1,22 @@
+import { approveDesktopWindowClose } from "../windows/close-handshake.ts";
+import { createWindowStateSnapshot } from "../windows/window-state.ts";
+import { handleRequests } from "./handle-requests.ts";
+import { requireIpcSenderWindow } from "./request-sender.ts";
+
+export function registerDesktopWindowIpcHandlers(): void {
+  handleRequests("window", {
+    getWindowState: (_payload, event) => createWindowStateSnapshot(requireIpcSenderWindow(event)),
+    closeWindow: (_payload, event) => {
+      const window = requireIpcSenderWindow(event);
+      approveDesktopWindowClose(window);
+      window.close();
+    },
+    minimizeWindow: (_payload, event) => requireIpcSenderWindow(event).minimize(),
+    toggleMaximizeWindow: (_payload, event) => {
+      const window = requireIpcSenderWindow(event);
+      if (window.isMaximized()) window.unmaximize();
+      else window.maximize();
+      return createWindowStateSnapshot(window);
+    },
+  });
+}

@@ -1,0 +1,34 @@
+import type { NotesFormat } from "@retrovane/shared/emulation";
+import { sanitizeFileName } from "../managed/path-segments.ts";
+
+// What the user writes about clips and saved states, brought into bounds.
+
+const maxTagLength = 32;
+const maxTagCount = 24;
+const maxExportFileNameLength = 96;
+
+export function collapseWhitespace(text: string): string {
+  return text.trim().replace(/\s+/g, " ");
+}
+
+export function trimToLength(text: string | null | undefined, maxLength: number): string {
+  return (text ?? "").trim().slice(0, maxLength);
+}
+
+/** Null when nothing is left, so that the caller keeps or makes a title. */
+export function normalizeTitle(title: string | null | undefined, maxLength: number): string | null {
+  return collapseWhitespace(title ?? "").slice(0, maxLength) || null;
+}
+
+export function normalizeTags(tags: readonly string[] | null | undefined): string[] {
+  const cleaned = (tags ?? []).map((tag) => collapseWhitespace(tag).slice(0, maxTagLength));
+  return [...new Set(cleaned.filter(Boolean))].slice(0, maxTagCount);
+}
+
+export function normalizeNotesFormat(format: string | null | undefined): NotesFormat {
+  return format === "markdown" ? "markdown" : "plainText";
+}
+
+export function sanitizeExportFileName(title: string, fallback: string): string {
+  return sanitizeFileName(title.trim(), "").slice(0, maxExportFileNameLength) || fallback;
+}

@@ -1,0 +1,157 @@
+import { normalizeOptionalDesktopGamerTag } from "@retrovane/shared/netplay";
+import {
+  type DesktopAppSettingsSnapshot,
+  defaultDesktopAppSettingsSnapshot as defaults,
+  desktopClipQualities,
+  desktopClipReplayLengthSeconds,
+  isDesktopGameSpeed,
+  normalizeDesktopGameSpeed,
+} from "@retrovane/shared/settings";
+import {
+  hasMembers,
+  isBoolean,
+  isNumber,
+  isOneOf,
+  isRecord,
+  isText,
+  isTextOrNull,
+  type MemberTests,
+  repairMembers,
+} from "./members.ts";
+import type { DesktopSettingsFile } from "./settings-file.ts";
+
+type AppSettings = DesktopAppSettingsSnapshot;
+
+const shortestAutosaveIntervalSeconds = 15;
+
+const clipTests: MemberTests<AppSettings["clips"]> = {
+  outputFormat: isOneOf("mp4"),
+  quality: isOneOf(...desktopClipQualities),
+  replayBufferEnabled: isBoolean,
+  replayLengthSeconds: isOneOf(...desktopClipReplayLengthSeconds),
+};
+
+const gameplayTests: MemberTests<AppSettings["gameplay"]> = {
+  appliedCheatsStartEnabled: isBoolean,
+  autosaveEnabled: isBoolean,
+  autosaveIntervalSeconds: isNumber,
+  autosaveTiming: isOneOf("exitOnly", "intervalOnly", "exitAndInterval"),
+  defaultGameSpeed: isDesktopGameSpeed,
+  resumeBehavior: isOneOf("askFirst", "always"),
+  resumeFromAutosave: isBoolean,
+};
+
+const libraryTests: MemberTests<AppSettings["library"]> = {
+  artworkSource: isOneOf("retrovane-cloud", "manual"),
+  autoFetchMetadata: isBoolean,
+  deleteSourceFilesAfterImport: isBoolean,
+  duplicateDetectionEnabled: isBoolean,
+  zipArchivesEnabled: isBoolean,
+};
+
+const netplayTests: MemberTests<AppSettings["netplay"]> = {
+  enabled: isBoolean,
+  gamerTag: isTextOrNull,
+  inputDelayFrames: isNumber,
+  relayBaseUrl: isText,
+};
+
+const serviceTests: MemberTests<AppSettings["services"]> = {
+  artworkEnabled: isBoolean,
+  cheatsEnabled: isBoolean,
+  metadataEnabled: isBoolean,
+};
+
+export class DesktopAppSettingsService {
+  constructor(private readonly settingsFile: DesktopSettingsFile) {}
+
+  async getSettings(): Promise<AppSettings> {
+    return normalizeAppSettings((await this.settingsFile.read()).appSettings);
+  }
+
+  async saveSettings(settings: AppSettings): Promise<AppSettings> {
+    const appSettings = normalizeAppSettings(settings);
+    await this.settingsFile.update((record) => ({ ...record, appSettings }));
+    return appSettings;
+  }
+
+  saveClipSettings(clips: AppSettings["clips"]): Promise<AppSettings> {
+    return this.saveSection({ clips });
+  }
+
+  saveGameplaySettings(gameplay: AppSettings["gameplay"]): Promise<AppSettings> {
+    return this.saveSection({ gameplay });
+  }
+
+  saveLibrarySettings(library: AppSettings["library"]): Promise<AppSettings> {
+    return this.saveSection({ library });
+  }
+
+  saveNetplaySettings(netplay: AppSettings["netplay"]): Promise<AppSettings> {
+    return this.saveSection({ netplay });
+  }
+
+  saveServiceSettings(services: AppSettings["services"]): Promise<AppSettings> {
+    return this.saveSection({ services });
+  }
+
+  private async saveSection(section: Partial<AppSettings>): Promise<AppSettings> {
+    const saved = await this.settingsFile.update((record) => ({
+      ...record,
+      appSettings: normalizeAppSettings({ ...record.appSettings, ...section }),
+    }));
+    return saved.appSettings;
+  }
+}
+
+/** Of the netplay section only the gamer tag is the user's to set. */
+export function normalizeAppSettings(settings: AppSettings): AppSettings {
+  if (!isRecord(settings?.gameplay)) {
+    throw new Error("The gameplay settings are missing.");
+  }
+  const gameplay = repairMembers(settings.gameplay, gameplayTests, defaults.gameplay);
+  const interval = Number.isFinite(gameplay.autosaveIntervalSeconds)
+    ? Math.round(gameplay.autosaveIntervalSeconds)
+    : defaults.gameplay.autosaveIntervalSeconds;
+  return {
+    clips: repairMembers(settings.clips, clipTests, defaults.clips),
+    gameplay: {
+      ...gameplay,
+      autosaveIntervalSeconds: Math.max(shortestAutosaveIntervalSeconds, interval),
+      defaultGameSpeed: normalizeDesktopGameSpeed(settings.gameplay.defaultGameSpeed),
+    },
+    library: repairMembers(settings.library, libraryTests, defaults.library),
+    netplay: {
+      ...repairMembers(settings.netplay, netplayTests, defaults.netplay),
+      enabled: defaults.netplay.enabled,
+      gamerTag: normalizeOptionalDesktopGamerTag(settings.netplay?.gamerTag)?.gamerTag ?? null,
+      inputDelayFrames: defaults.netplay.inputDelayFrames,
+      relayBaseUrl: defaults.netplay.relayBaseUrl,
+    },
+    services: repairMembers(settings.services, serviceTests, defaults.services),
+  };
+}
+
+/** Whether stored app settings can be taken as they are. */
+export function isDesktopAppSettingsSnapshot(value: unknown): value is AppSettings {
+  if (!isRecord(value)) return false;
+  const { clips, gameplay, library, netplay, services } = value;
+  return (
+    (clips === undefined || hasMembers(clips, clipTests)) &&
+    hasMembers(gameplay, gameplayTests) &&
+    hasMembers(library, libraryTests, ["deleteSourceFilesAfterImport"]) &&
+    (netplay === undefined ||
+      hasMembers(netplay, { ...netplayTests, gamerTag: () => true }, [
+        "inputDelayFrames",
+        "relayBaseUrl",
+      ])) &&
+    hasMembers(services, serviceTests)
+  );
+}
+
+/** Speeds that older versions stored must not cost the user the whole snapshot. */
+export function normalizeLegacyDesktopAppSettingsSnapshot(value: unknown): unknown {
+  if (!isRecord(value) || !isRecord(value.gameplay)) return value;
+  const defaultGameSpeed = normalizeDesktopGameSpeed(value.gameplay.defaultGameSpeed);
+  return { ...value, gameplay: { ...value.gameplay, defaultGameSpeed } };
+}

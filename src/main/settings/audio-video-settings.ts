@@ -1,0 +1,178 @@
+import {
+  type DesktopAudioVideoSettingsSnapshot,
+  defaultDesktopAudioVideoSettingsSnapshot as defaults,
+  isDesktopCoreGraphicsProfile,
+  isDesktopHardwareRenderFrameRateLimit,
+  isDesktopShaderPresetId,
+  isDesktopVideoPerformanceMode,
+} from "@retrovane/shared/settings";
+import {
+  hasMembers,
+  isBoolean,
+  isNumber,
+  isOneOf,
+  isRecord,
+  isText,
+  isTextOrNull,
+  type MemberTests,
+  repairMembers,
+} from "./members.ts";
+import type { DesktopSettingsFile } from "./settings-file.ts";
+
+type AudioVideoSettings = DesktopAudioVideoSettingsSnapshot;
+
+const audioTests: MemberTests<AudioVideoSettings["audio"]> = {
+  emulatorVolume: isNumber,
+  outputDeviceId: isText,
+  outputDeviceLabel: isTextOrNull,
+  startMuted: isBoolean,
+};
+
+const videoTests: MemberTests<AudioVideoSettings["video"]> = {
+  aspectRatio: isOneOf("source", "wide"),
+  displayMode: isOneOf("windowed", "fullscreenWindow", "fullscreen"),
+  coreGraphicsProfile: isDesktopCoreGraphicsProfile,
+  scaling: isOneOf("fit", "integer", "stretch"),
+  hardwareRenderFrameRateLimit: isDesktopHardwareRenderFrameRateLimit,
+  performanceMode: isDesktopVideoPerformanceMode,
+  shaderPresetId: isDesktopShaderPresetId,
+  showFrameRateCounter: isBoolean,
+};
+
+const voiceTests: MemberTests<AudioVideoSettings["voice"]> = {
+  activationThreshold: isNumber,
+  echoCancellationEnabled: isBoolean,
+  enabledByDefault: isBoolean,
+  inputDeviceId: isText,
+  inputDeviceLabel: isTextOrNull,
+  mode: isOneOf("voiceActivation", "pushToTalk", "mutedOnJoin"),
+  noiseSuppressionEnabled: isBoolean,
+  outputDeviceId: isText,
+  outputDeviceLabel: isTextOrNull,
+  outputVolume: isNumber,
+};
+
+export class DesktopAudioVideoSettingsService {
+  constructor(private readonly settingsFile: DesktopSettingsFile) {}
+
+  async getSettings(): Promise<AudioVideoSettings> {
+    return normalizeAudioVideoSettings((await this.settingsFile.read()).audioVideoSettings);
+  }
+
+  async saveSettings(settings: AudioVideoSettings): Promise<AudioVideoSettings> {
+    const audioVideoSettings = normalizeAudioVideoSettings(settings);
+    await this.settingsFile.update((record) => ({ ...record, audioVideoSettings }));
+    return audioVideoSettings;
+  }
+
+  saveAudioSettings(audio: AudioVideoSettings["audio"]): Promise<AudioVideoSettings> {
+    return this.saveSection({ audio });
+  }
+
+  saveVideoSettings(video: AudioVideoSettings["video"]): Promise<AudioVideoSettings> {
+    return this.saveSection({ video });
+  }
+
+  private async saveSection(section: Partial<AudioVideoSettings>): Promise<AudioVideoSettings> {
+    const saved = await this.settingsFile.update((record) => ({
+      ...record,
+      audioVideoSettings: normalizeAudioVideoSettings({ ...record.audioVideoSettings, ...section }),
+    }));
+    return saved.audioVideoSettings;
+  }
+}
+
+export function normalizeAudioVideoSettings(
+  settings: Partial<AudioVideoSettings>,
+): AudioVideoSettings {
+  const audio = repairMembers(settings.audio, audioTests, defaults.audio);
+  const video = repairMembers(settings.video, videoTests, defaults.video);
+  return {
+    audio: {
+      emulatorVolume: toPercent(audio.emulatorVolume, defaults.audio.emulatorVolume),
+      ...normalizeOutputDevice(audio),
+      startMuted: audio.startMuted,
+    },
+    video: {
+      aspectRatio: video.aspectRatio,
+      displayMode: video.displayMode,
+      coreGraphicsProfile: video.coreGraphicsProfile,
+      scaling: video.scaling,
+      // Another limit applies to the running game only and is never kept.
+      hardwareRenderFrameRateLimit: defaults.video.hardwareRenderFrameRateLimit,
+      performanceMode: video.performanceMode,
+      shaderPresetId: video.shaderPresetId,
+      showFrameRateCounter: video.showFrameRateCounter,
+    },
+    voice: normalizeVoiceSettings(settings.voice),
+  };
+}
+
+export function normalizeVoiceSettings(
+  given: Partial<AudioVideoSettings["voice"]> | null | undefined,
+): AudioVideoSettings["voice"] {
+  const voice = repairMembers(given, voiceTests, defaults.voice);
+  return {
+    activationThreshold: toPercent(voice.activationThreshold, defaults.voice.activationThreshold),
+    echoCancellationEnabled: voice.echoCancellationEnabled,
+    enabledByDefault: voice.enabledByDefault,
+    ...normalizeInputDevice(voice),
+    mode: voice.mode,
+    noiseSuppressionEnabled: voice.noiseSuppressionEnabled,
+    ...normalizeOutputDevice(voice),
+    outputVolume: toPercent(voice.outputVolume, defaults.voice.outputVolume),
+  };
+}
+
+/** Stored settings as a reader of the settings file gets them, or null when they are unsound. */
+export function normalizeDesktopAudioVideoSettingsSnapshot(
+  stored: unknown,
+): AudioVideoSettings | null {
+  if (!isDesktopAudioVideoSettingsSnapshot(stored)) return null;
+  return {
+    audio: stored.audio,
+    video: {
+      ...repairMembers(stored.video, videoTests, defaults.video),
+      hardwareRenderFrameRateLimit: defaults.video.hardwareRenderFrameRateLimit,
+    },
+    voice: { ...defaults.voice, ...stored.voice },
+  };
+}
+
+export function isDesktopAudioVideoSettingsSnapshot(value: unknown): value is AudioVideoSettings {
+  if (!isRecord(value)) return false;
+  return (
+    hasMembers(value.audio, audioTests) &&
+    hasMembers(value.video, videoTests, [
+      "coreGraphicsProfile",
+      "hardwareRenderFrameRateLimit",
+      "performanceMode",
+      "shaderPresetId",
+      "showFrameRateCounter",
+    ]) &&
+    (value.voice === undefined || hasMembers(value.voice, voiceTests))
+  );
+}
+
+function toPercent(value: number, fallback: number): number {
+  return Number.isFinite(value) ? Math.min(100, Math.max(0, Math.round(value))) : fallback;
+}
+
+const systemDefaultDeviceId = "systemDefault";
+
+function normalizeOutputDevice(device: {
+  outputDeviceId: string;
+  outputDeviceLabel: string | null;
+}) {
+  const outputDeviceId = device.outputDeviceId || systemDefaultDeviceId;
+  return { outputDeviceId, outputDeviceLabel: labelOf(outputDeviceId, device.outputDeviceLabel) };
+}
+
+function normalizeInputDevice(device: { inputDeviceId: string; inputDeviceLabel: string | null }) {
+  const inputDeviceId = device.inputDeviceId || systemDefaultDeviceId;
+  return { inputDeviceId, inputDeviceLabel: labelOf(inputDeviceId, device.inputDeviceLabel) };
+}
+
+function labelOf(deviceId: string, label: string | null): string | null {
+  return deviceId === systemDefaultDeviceId ? null : label;
+}

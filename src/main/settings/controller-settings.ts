@@ -1,0 +1,29 @@
+import {
+  type DesktopControllerSettingsSnapshot,
+  migrateDesktopControllerSettingsSnapshot,
+  resolveInputMappingProfileForPlatform,
+} from "@retrovane/shared/input";
+import type { DesktopSettingsFile } from "./settings-file.ts";
+
+export class DesktopControllerSettingsService {
+  constructor(private readonly settingsFile: DesktopSettingsFile) {}
+
+  async getSettings(): Promise<DesktopControllerSettingsSnapshot | null> {
+    return (await this.settingsFile.read()).controllerSettings;
+  }
+
+  /** The input mapping of no particular console follows the settings; null leaves it as it is. */
+  async saveSettings(
+    settings: DesktopControllerSettingsSnapshot | null,
+  ): Promise<DesktopControllerSettingsSnapshot | null> {
+    const controllerSettings = settings && migrateDesktopControllerSettingsSnapshot(settings);
+    await this.settingsFile.update((record) => ({
+      ...record,
+      controllerSettings,
+      inputMappingProfile: controllerSettings
+        ? resolveInputMappingProfileForPlatform(controllerSettings, null)
+        : record.inputMappingProfile,
+    }));
+    return controllerSettings;
+  }
+}
