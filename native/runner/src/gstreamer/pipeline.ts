@@ -1,0 +1,36 @@
+import { type ChildProcessWithoutNullStreams, spawn } from "node:child_process";
+import path from "node:path";
+import type { GStreamerRuntimeDescriptor } from "@retrovane/shared/emulation";
+
+/** The runtime of the system, found on the search path. */
+export const systemGStreamer: GStreamerRuntimeDescriptor = {
+  binDirectoryPath: null,
+  launchExecutablePath: "gst-launch-1.0",
+  pluginDirectoryPath: null,
+  pluginScannerPath: null,
+};
+
+/** Runs a pipeline as a process of its own; its elements read and write the standard streams. */
+export function startPipeline(
+  runtime: GStreamerRuntimeDescriptor,
+  description: string,
+): ChildProcessWithoutNullStreams {
+  const pipeline = spawn(runtime.launchExecutablePath, ["-q", ...description.split(/\s+/)], {
+    env: createEnvironment(runtime),
+    windowsHide: true,
+  });
+  // A pipeline that ends early is noticed by its exit; what is still being written is lost with it.
+  pipeline.stdin.on("error", () => {});
+  return pipeline;
+}
+
+function createEnvironment(runtime: GStreamerRuntimeDescriptor): NodeJS.ProcessEnv {
+  const environment = { ...process.env };
+  const { binDirectoryPath, pluginDirectoryPath, pluginScannerPath } = runtime;
+  if (binDirectoryPath) {
+    environment.PATH = [binDirectoryPath, process.env.PATH].join(path.delimiter);
+  }
+  if (pluginDirectoryPath) environment.GST_PLUGIN_SYSTEM_PATH_1_0 = pluginDirectoryPath;
+  if (pluginScannerPath) environment.GST_PLUGIN_SCANNER_1_0 = pluginScannerPath;
+  return environment;
+}

@@ -1,0 +1,36 @@
+import { createInterface } from "node:readline";
+import { CommandDispatcher } from "./protocol/command-dispatcher.ts";
+import { sendMessage } from "./protocol/message-writer.ts";
+import { Runner } from "./runner.ts";
+import { PngFrameEvents } from "./video/png-frame-events.ts";
+import { RawFrameStream } from "./video/raw-frame-stream.ts";
+
+const frames =
+  process.env.RETROVANE_VIDEO_SINK === "png-event"
+    ? new PngFrameEvents((frame) => sendMessage("frameReady", frame))
+    : new RawFrameStream((stream) => sendMessage("rawFrameStreamReady", stream));
+const runner = new Runner(
+  {
+    audioSink: process.env.RETROVANE_AUDIO_SINK || "autoaudiosink",
+    coreFolderPath: process.env.RETROVANE_CORE_BUNDLE_DIR ?? "",
+  },
+  frames,
+  sendMessage,
+);
+const dispatcher = new CommandDispatcher(runner.commands, sendMessage);
+
+let stopping = false;
+
+createInterface({ input: process.stdin })
+  .on("line", (line) => dispatcher.receiveLine(line))
+  .on("close", stop); // the host is gone
+process.on("SIGTERM", stop).on("SIGINT", stop);
+process.stdout.on("error", () => {});
+
+async function stop(): Promise<void> {
+  if (stopping) return;
+  stopping = true;
+  await dispatcher.finish();
+  await runner.close();
+  process.exit(0);
+}

@@ -1,0 +1,43 @@
+import { mkdirSync } from "node:fs";
+import { rename, rm } from "node:fs/promises";
+import path from "node:path";
+import type { CorePicture } from "../core/loaded-core.ts";
+import { ClipEncoder, type ClipFormat } from "./clip-encoder.ts";
+import { ClipFile } from "./clip-file.ts";
+
+/** A recording from the moment it is made until it is finished, growing on the disk. */
+export class ManualRecording {
+  readonly #encoder: ClipEncoder;
+  readonly #file: ClipFile;
+  readonly #cachePath: string;
+
+  constructor(format: ClipFormat, firstPicture: CorePicture, cacheFolderPath: string) {
+    mkdirSync(cacheFolderPath, { recursive: true });
+    // Always the same name, so that a recording cut short by a crash is replaced by the next.
+    this.#cachePath = path.join(cacheFolderPath, "recording.mp4");
+    this.#encoder = new ClipEncoder(format, firstPicture, (packet) => this.#file.add(packet));
+    this.#file = new ClipFile(this.#cachePath, this.#encoder);
+  }
+
+  get works(): boolean {
+    return this.#encoder.works;
+  }
+
+  add(picture: CorePicture, sound: Buffer): void {
+    this.#encoder.add(picture, sound);
+  }
+
+  /** Gives the recording's length in seconds. */
+  async finish(filePath: string): Promise<number> {
+    await this.#encoder.finish();
+    const seconds = await this.#file.finish();
+    await rename(this.#cachePath, filePath);
+    return seconds;
+  }
+
+  async discard(): Promise<void> {
+    this.#encoder.stop();
+    await this.#file.discard();
+    await rm(this.#cachePath, { force: true });
+  }
+}

@@ -1,0 +1,178 @@
+import { readFile } from "node:fs/promises";
+import {
+  idleClipCaptureStatusSnapshot,
+  type RunnerLoadRomPayload,
+  runnerProtocolVersion,
+} from "@retrovane/shared/emulation";
+import { writeFileAtomically } from "../../../src/main/persistence/atomic-file.ts";
+import { Speaker } from "./audio/speaker.ts";
+import { findCoreFile, playablePlatformIds } from "./core/core-files.ts";
+import { systemGStreamer } from "./gstreamer/pipeline.ts";
+import type { CommandHandlers } from "./protocol/command-dispatcher.ts";
+import type { SendMessage } from "./protocol/message-writer.ts";
+import { GameSession } from "./session/game-session.ts";
+import { OpenedGame } from "./session/opened-game.ts";
+import type { FrameOutput } from "./video/frame-output.ts";
+import type { Picture } from "./video/pixels.ts";
+import { encodePng } from "./video/png.ts";
+
+export interface RunnerSettings {
+  audioSink: string;
+  coreFolderPath: string;
+}
+
+/** Plays one game at a time, as the host's commands say. */
+export class Runner {
+  readonly #settings: RunnerSettings;
+  readonly #frames: FrameOutput;
+  readonly #send: SendMessage;
+  #session: GameSession | null = null;
+
+  constructor(settings: RunnerSettings, frames: FrameOutput, send: SendMessage) {
+    this.#settings = settings;
+    this.#frames = frames;
+    this.#send = send;
+  }
+
+  readonly commands: CommandHandlers = {
+    initializeRunner: () => {
+      this.#send("runnerReady", {
+        protocolVersion: runnerProtocolVersion,
+        runnerName: "Retrovane Runner",
+        supportedPlatformIds: playablePlatformIds,
+      });
+    },
+    pingRunner: () => this.#send("pong", {}),
+    getControllerMetadata: () => ({
+      controllers: [],
+      error: "The runner reads no controllers; the window does.",
+      provider: "none",
+      providerAvailable: false,
+    }),
+
+    loadRom: (payload) => this.#load(payload),
+    closeRom: () => this.close(),
+    pause: ({ sessionId }) => {
+      const session = this.#getSession(sessionId);
+      session.pause();
+      this.#send("emulationPaused", { session: session.describe() });
+    },
+    resume: ({ sessionId }) => {
+      const session = this.#getSession(sessionId);
+      session.resume();
+      this.#send("emulationResumed", { session: session.describe() });
+    },
+    setInputState: ({ inputState, sessionId }) => this.#getSession(sessionId).setInput(inputState),
+    setPlaybackSpeed: ({ playbackSpeedRatio, sessionId }) => {
+      const session = this.#getSession(sessionId);
+      session.setSpeed(playbackSpeedRatio);
+      this.#send("playbackSpeedChanged", { playbackSpeedRatio, session: session.describe() });
+    },
+    syncCheats: ({ cheatSets, sessionId }) => this.#getSession(sessionId).setCheats(cheatSets),
+    getDiscControl: ({ sessionId }) => this.#getSession(sessionId).getDiscs(),
+    setDiscImage: ({ imageIndex, sessionId }) => this.#getSession(sessionId).insertDisc(imageIndex),
+
+    setAudioMuted: ({ muted, sessionId }) => {
+      this.#getSession(sessionId).speaker.muted = muted;
+    },
+    setAudioSettings: ({ audioSettings, sessionId }) => {
+      this.#getSession(sessionId).speaker.volume = audioSettings.emulatorVolume / 100;
+    },
+    // Both concern cores that draw with the graphics card, which this runner does not host.
+    setHardwareRenderFrameRateLimit: () => undefined,
+    setVideoPerformanceMode: () => undefined,
+
+    captureScreenshot: async ({ screenshotFilePath, sessionId }) => {
+      await writePicture(this.#getSession(sessionId).takePicture(), screenshotFilePath);
+      this.#send("screenshotCaptured", { screenshotFilePath });
+    },
+    saveState: async ({ previewFilePath, sessionId, slotId, stateFilePath }) => {
+      const session = this.#getSession(sessionId);
+      const preview = session.takePicture();
+      await writeFileAtomically(stateFilePath, session.saveState(), { backup: false });
+      await writePicture(preview, previewFilePath);
+      this.#send("saveStateWritten", { slotId });
+    },
+    loadState: async ({ sessionId, slotId, stateFilePath }) => {
+      const state = await readFile(stateFilePath);
+      const session = this.#getSession(sessionId);
+      session.loadState(state);
+      this.#send("saveStateLoaded", { session: session.describe(), slotId });
+    },
+
+    getClipRecordingStatus: () =>
+      this.#session?.recorder.getStatus() ?? idleClipCaptureStatusSnapshot,
+    startClipRecording: ({ sessionId }) => this.#getSession(sessionId).startRecording(),
+    stopClipRecording: ({ outputFilePath, sessionId, thumbnailFilePath }) =>
+      this.#captureClip(sessionId, thumbnailFilePath, (recorder) =>
+        recorder.finishRecording(outputFilePath),
+      ),
+    saveReplayClip: ({ outputFilePath, replayLengthSeconds, sessionId, thumbnailFilePath }) =>
+      this.#captureClip(sessionId, thumbnailFilePath, (recorder) =>
+        recorder.saveReplay(outputFilePath, replayLengthSeconds),
+      ),
+
+    startNetplayMode: refuseNetplay,
+    stopNetplayMode: refuseNetplay,
+    submitNetplayInputFrame: refuseNetplay,
+    updateNetplayServerFrame: refuseNetplay,
+    scheduleNetplayPause: refuseNetplay,
+    saveNetplayStateFrame: refuseNetplay,
+  };
+
+  /** Ends the game, once what it leaves behind is on the disk. */
+  async close(): Promise<void> {
+    const session = this.#session;
+    if (!session) return;
+    this.#session = null;
+    await session.close();
+    this.#send("romClosed", { sessionId: session.id });
+  }
+
+  async #load(launch: RunnerLoadRomPayload): Promise<void> {
+    const coreFile = findCoreFile(this.#settings.coreFolderPath, launch.coreId, launch.platformId);
+    await this.close();
+    const game = await OpenedGame.open(coreFile, launch, (error) => {
+      this.#send("error", {
+        code: "SAVE_DATA_NOT_WRITTEN",
+        message: `The game's save data could not be written. ${error.message}`,
+      });
+    });
+    const runtime = launch.clipRecordingSettings.gstreamerRuntime ?? systemGStreamer;
+    const speaker = new Speaker(runtime, this.#settings.audioSink, launch.audioSettings);
+    const session = new GameSession(game, launch, this.#frames, speaker);
+    this.#session = session;
+    if (!launch.startPaused) session.resume();
+    this.#send("romLoaded", { romSizeBytes: game.sizeBytes, session: session.describe() });
+    await this.#frames.announce(session.id);
+  }
+
+  #getSession(sessionId: string | null): GameSession {
+    if (!this.#session) throw new Error("No ROM session is active.");
+    if (sessionId !== null && sessionId !== this.#session.id) {
+      throw new Error("Session mismatch: that game is no longer running.");
+    }
+    return this.#session;
+  }
+
+  async #captureClip(
+    sessionId: string,
+    thumbnailFilePath: string,
+    capture: (recorder: GameSession["recorder"]) => Promise<number>,
+  ): Promise<{ durationSeconds: number }> {
+    const session = this.#getSession(sessionId);
+    const thumbnail = session.takePicture();
+    const durationSeconds = await capture(session.recorder);
+    await writePicture(thumbnail, thumbnailFilePath);
+    return { durationSeconds };
+  }
+}
+
+async function writePicture(picture: Picture, filePath: string): Promise<void> {
+  if (picture.width === 0) throw new Error("The game has not drawn a picture yet.");
+  await writeFileAtomically(filePath, await encodePng(picture), { backup: false });
+}
+
+function refuseNetplay(): never {
+  throw new Error("This runner does not support netplay yet.");
+}

@@ -1,0 +1,69 @@
+import { mkdir, readFile } from "node:fs/promises";
+import path from "node:path";
+import { writeFileAtomically } from "../../../../src/main/persistence/atomic-file.ts";
+import { MemoryKind } from "../core/core-interface.ts";
+import type { LoadedCore } from "../core/loaded-core.ts";
+
+const files = [
+  { kind: MemoryKind.battery, name: "battery.srm" },
+  { kind: MemoryKind.clock, name: "clock.rtc" },
+];
+
+/** What a cartridge's battery keeps: put back when a game starts, and written whenever it changes. */
+export class BatterySaves {
+  readonly #core: LoadedCore;
+  readonly #folderPath: string;
+  readonly #onFailure: (error: Error) => void;
+  readonly #written = new Map<string, Buffer>();
+  #writing: Promise<void> = Promise.resolve();
+  #isWriting = false;
+
+  constructor(core: LoadedCore, folderPath: string, onFailure: (error: Error) => void) {
+    this.#core = core;
+    this.#folderPath = folderPath;
+    this.#onFailure = onFailure;
+  }
+
+  async restore(): Promise<void> {
+    await mkdir(this.#folderPath, { recursive: true });
+    for (const { kind, name } of files) {
+      const content = await readFile(path.join(this.#folderPath, name)).catch(ignoreMissingFile);
+      if (content) this.#core.writeMemory(kind, content);
+      this.#written.set(name, this.#core.readMemory(kind));
+    }
+  }
+
+  /** Cheap when nothing changed; never waits for the disk. */
+  writeChanges(): void {
+    if (this.#isWriting) return;
+    this.#isWriting = true;
+    this.#writing = this.#writeChangedFiles()
+      .catch(this.#onFailure)
+      .finally(() => {
+        this.#isWriting = false;
+      });
+  }
+
+  async finish(): Promise<void> {
+    await this.#writing;
+    await this.#writeChangedFiles();
+  }
+
+  async #writeChangedFiles(): Promise<void> {
+    // All are read before the first wait, so that they belong to one moment.
+    const contents = files.map(({ kind, name }) => ({
+      content: this.#core.readMemory(kind),
+      name,
+    }));
+    for (const { content, name } of contents) {
+      if (content.length === 0 || this.#written.get(name)?.equals(content)) continue;
+      await writeFileAtomically(path.join(this.#folderPath, name), content, { backup: false });
+      this.#written.set(name, content);
+    }
+  }
+}
+
+function ignoreMissingFile(error: NodeJS.ErrnoException): null {
+  if (error.code === "ENOENT") return null;
+  throw error;
+}
