@@ -1,0 +1,96 @@
+import type { LibraryGame } from "@retrovane/shared/library";
+import { supportsLibraryDiscSets } from "@retrovane/shared/platform";
+import {
+  type ParsedDiscSetTitle,
+  parseDiscSetTitleFromPathLike,
+} from "../disc-images/disc-set-title.ts";
+import type {
+  DesktopLibraryGameDiscSetRecord,
+  LibraryGameDiscSetEntry,
+} from "./disc-set-record.ts";
+
+export interface LibraryGameDiscSetMatch extends ParsedDiscSetTitle {
+  autoGroupKey: string;
+}
+
+/** What the game's title, else its file name, says about its place in a set. */
+export function resolveLibraryGameDiscSetMatch(
+  game: LibraryGame,
+): LibraryGameDiscSetMatch | undefined {
+  const entryName = game.fileName.split("::").at(-1)?.trim() ?? "";
+  const parsed =
+    parseDiscSetTitleFromPathLike(game.title) ?? parseDiscSetTitleFromPathLike(entryName);
+  return parsed && { ...parsed, autoGroupKey: `${game.systemId}:${parsed.groupKey}` };
+}
+
+/** Adds a set for every group of discs that belongs to none; else gives the same record back. */
+export function addDetectedDiscSets(
+  record: DesktopLibraryGameDiscSetRecord,
+  games: readonly LibraryGame[],
+): DesktopLibraryGameDiscSetRecord {
+  const detected = [...groupUnassignedDiscs(record, games).values()]
+    .filter((discs) => discs.length > 1)
+    .map(createDetectedDiscSet);
+  if (detected.length === 0) return record;
+  return {
+    ...record,
+    discSetsById: {
+      ...record.discSetsById,
+      ...Object.fromEntries(detected.map((discSet) => [discSet.id, discSet])),
+    },
+  };
+}
+
+/** By the number that each disc's name tells; discs without one come last. */
+export function sortDiscIdsByDetectedDiscNumber(
+  ids: readonly string[],
+  gameById: ReadonlyMap<string, LibraryGame>,
+): string[] {
+  const numbers = new Map(
+    ids.map((id) => {
+      const game = gameById.get(id);
+      const match = game && resolveLibraryGameDiscSetMatch(game);
+      return [id, match?.discNumber ?? Number.MAX_SAFE_INTEGER];
+    }),
+  );
+  return [...ids].sort((a, b) => Number(numbers.get(a)) - Number(numbers.get(b)));
+}
+
+interface DetectedDisc {
+  game: LibraryGame;
+  match: LibraryGameDiscSetMatch;
+}
+
+function groupUnassignedDiscs(
+  record: DesktopLibraryGameDiscSetRecord,
+  games: readonly LibraryGame[],
+): Map<string, DetectedDisc[]> {
+  const assigned = new Set(
+    Object.values(record.discSetsById).flatMap((discSet) => discSet.discLibraryGameIds),
+  );
+  const suppressed = new Set(record.suppressedAutoGroupKeys);
+  const groups = new Map<string, DetectedDisc[]>();
+  for (const game of games) {
+    if (assigned.has(game.id) || !supportsLibraryDiscSets(game.systemId)) continue;
+    const match = resolveLibraryGameDiscSetMatch(game);
+    if (!match || suppressed.has(match.autoGroupKey)) continue;
+    const discs = groups.get(match.autoGroupKey) ?? [];
+    groups.set(match.autoGroupKey, [...discs, { game, match }]);
+  }
+  return groups;
+}
+
+function createDetectedDiscSet(discs: DetectedDisc[]): LibraryGameDiscSetEntry {
+  const [first] = discs as [DetectedDisc];
+  const ordered = [...discs].sort((a, b) => a.match.discNumber - b.match.discNumber);
+  const [parent] = ordered as [DetectedDisc];
+  return {
+    autoGroupKey: first.match.autoGroupKey,
+    bootDiscLibraryGameId: parent.game.id,
+    discLibraryGameIds: ordered.map(({ game }) => game.id),
+    id: parent.game.id,
+    parentLibraryGameId: parent.game.id,
+    systemId: first.game.systemId,
+    title: first.match.displayTitle,
+  };
+}

@@ -1,0 +1,132 @@
+import type { LibraryDiscSetUpdatePayload, LibraryGame } from "@retrovane/shared/library";
+import { supportsLibraryDiscSets } from "@retrovane/shared/platform";
+import { sortDiscIdsByDetectedDiscNumber } from "./disc-set-detection.ts";
+import type {
+  LibraryGameDiscSetEntry as DiscSet,
+  DesktopLibraryGameDiscSetRecord as DiscSetRecord,
+} from "./disc-set-record.ts";
+
+/** The record after one edit of the user. Throws the refusal that the user reads. */
+export function applyDiscSetUpdate(
+  record: DiscSetRecord,
+  payload: LibraryDiscSetUpdatePayload,
+  games: readonly LibraryGame[],
+): DiscSetRecord {
+  const gameById = new Map(games.map((game) => [game.id, game]));
+  const parent = gameById.get(payload.parentLibraryGameId);
+  refuseUnless(parent, "The selected game is no longer in the library.");
+  refuseUnless(
+    supportsLibraryDiscSets(parent.systemId),
+    "This system does not support multi-disc library groups.",
+  );
+
+  const stored = record.discSetsById[parent.id];
+  const current: DiscSet = {
+    autoGroupKey: stored?.autoGroupKey ?? null,
+    bootDiscLibraryGameId: stored?.bootDiscLibraryGameId ?? parent.id,
+    discLibraryGameIds: stored?.discLibraryGameIds ?? [parent.id],
+    id: parent.id,
+    parentLibraryGameId: parent.id,
+    systemId: parent.systemId,
+    title: parent.title,
+  };
+  const discIds = current.discLibraryGameIds;
+
+  switch (payload.action) {
+    case "attach": {
+      const child = gameById.get(payload.childLibraryGameId);
+      refuseUnless(child, "The selected disc is no longer visible in the library.");
+      refuseUnless(
+        child.systemId === parent.systemId,
+        "Only games from the same system can share a disc set.",
+      );
+      refuseUnless(
+        !isDiscOfAnotherSet(record, child.id, parent.id, gameById),
+        "That game is already part of a disc set.",
+      );
+      const attached = [...new Set([...discIds, child.id])];
+      return storeDiscSet(record, {
+        ...current,
+        discLibraryGameIds: sortDiscIdsByDetectedDiscNumber(attached, gameById),
+      });
+    }
+    case "detach":
+      refuseUnless(
+        discIds.includes(payload.childLibraryGameId),
+        "That disc is not part of this disc set.",
+      );
+      return removeDisc(record, current, payload.childLibraryGameId);
+    case "reorder": {
+      const ordered = payload.orderedLibraryGameIds;
+      refuseUnless(
+        ordered.length === discIds.length && discIds.every((id) => ordered.includes(id)),
+        "Disc order no longer matches the active disc set.",
+      );
+      return storeDiscSet(record, withDiscs(current, ordered));
+    }
+    case "setBootDisc":
+      refuseUnless(
+        discIds.includes(payload.bootDiscLibraryGameId),
+        "Boot disc must be part of this disc set.",
+      );
+      return storeDiscSet(record, {
+        ...current,
+        bootDiscLibraryGameId: payload.bootDiscLibraryGameId,
+      });
+    default:
+      return dissolveDiscSet(record, current);
+  }
+}
+
+/** The record after a game has left the library or changed its system. */
+export function removeGameFromDiscSets(record: DiscSetRecord, gameId: string): DiscSetRecord {
+  return Object.values(record.discSetsById)
+    .filter((discSet) => discSet.discLibraryGameIds.includes(gameId))
+    .reduce((changed, discSet) => removeDisc(changed, discSet, gameId), record);
+}
+
+/** A set ends with its parent, and when fewer than two discs remain. */
+function removeDisc(record: DiscSetRecord, discSet: DiscSet, gameId: string): DiscSetRecord {
+  const remaining = discSet.discLibraryGameIds.filter((id) => id !== gameId);
+  return remaining.length > 1 && gameId !== discSet.parentLibraryGameId
+    ? storeDiscSet(record, withDiscs(discSet, remaining))
+    : dissolveDiscSet(record, discSet);
+}
+
+function withDiscs(discSet: DiscSet, discIds: string[]): DiscSet {
+  const bootDiscId = discIds.includes(discSet.bootDiscLibraryGameId)
+    ? discSet.bootDiscLibraryGameId
+    : (discIds[0] as string);
+  return { ...discSet, bootDiscLibraryGameId: bootDiscId, discLibraryGameIds: discIds };
+}
+
+function storeDiscSet(record: DiscSetRecord, discSet: DiscSet): DiscSetRecord {
+  return { ...record, discSetsById: { ...record.discSetsById, [discSet.id]: discSet } };
+}
+
+function dissolveDiscSet(record: DiscSetRecord, { id, autoGroupKey }: DiscSet): DiscSetRecord {
+  const { [id]: _dissolved, ...discSetsById } = record.discSetsById;
+  const suppressed = new Set(record.suppressedAutoGroupKeys);
+  if (autoGroupKey) suppressed.add(autoGroupKey);
+  return { discSetsById, suppressedAutoGroupKeys: [...suppressed] };
+}
+
+/** Sets that the library doesn't show, since games are missing, hold nobody back. */
+function isDiscOfAnotherSet(
+  record: DiscSetRecord,
+  gameId: string,
+  parentId: string,
+  gameById: ReadonlyMap<string, LibraryGame>,
+): boolean {
+  return Object.values(record.discSetsById).some(
+    (discSet) =>
+      discSet.id !== parentId &&
+      discSet.discLibraryGameIds.includes(gameId) &&
+      gameById.has(discSet.parentLibraryGameId) &&
+      discSet.discLibraryGameIds.filter((id) => gameById.has(id)).length > 1,
+  );
+}
+
+function refuseUnless(condition: unknown, message: string): asserts condition {
+  if (!condition) throw new Error(message);
+}

@@ -1,0 +1,125 @@
+import path from "node:path";
+import type {
+  LibraryGameMetadataLookupState,
+  LibraryGameMetadataLookupStateUpdate,
+  LibraryGameMetadataPayload,
+} from "@retrovane/shared/library";
+import { JsonRecordFile } from "../../persistence/json-record-file.ts";
+import type { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
+import {
+  type DesktopLibraryGameMetadataRecord as MetadataRecord,
+  normalizeGameMetadataRecord,
+} from "./game-metadata-record.ts";
+
+/** What the user and the metadata service say about games beyond what a scan finds out. */
+export class DesktopLibraryGameMetadataFile {
+  private readonly file: JsonRecordFile<MetadataRecord>;
+
+  constructor(pathResolver: DesktopManagedLibraryPathResolver) {
+    this.file = new JsonRecordFile(
+      () => path.join(pathResolver.getPaths().metadataDirectoryPath, "library-game-metadata.json"),
+      normalizeGameMetadataRecord,
+    );
+  }
+
+  get filePath(): string {
+    return this.file.filePath;
+  }
+
+  read(): Promise<MetadataRecord> {
+    return this.file.read();
+  }
+
+  async readLookupStates(): Promise<Record<string, LibraryGameMetadataLookupState>> {
+    return (await this.read()).libraryGameLookupStateById;
+  }
+
+  update(payload: LibraryGameMetadataPayload): Promise<MetadataRecord> {
+    return this.updateMany([payload]);
+  }
+
+  /** Brings deleted games back: for edits and restored backups, not for work in the background. */
+  async updateMany(payloads: readonly LibraryGameMetadataPayload[]): Promise<MetadataRecord> {
+    if (payloads.length === 0) return this.read();
+    return this.file.update((record) => storeMetadata(record, payloads));
+  }
+
+  /** For metadata that was fetched in the background: a game deleted meanwhile stays deleted. */
+  updateManyUnlessDeleted(
+    payloads: readonly LibraryGameMetadataPayload[],
+  ): Promise<MetadataRecord> {
+    return this.file.update((record) => {
+      const deleted = new Set(record.deletedLibraryGameIds);
+      const kept = payloads.filter(({ libraryGameId }) => !deleted.has(libraryGameId));
+      return kept.length > 0 ? storeMetadata(record, kept) : record;
+    });
+  }
+
+  async updateLookupStates(
+    updates: readonly LibraryGameMetadataLookupStateUpdate[],
+  ): Promise<MetadataRecord> {
+    if (updates.length === 0) return this.read();
+    return this.file.update((record) => {
+      const deleted = new Set(record.deletedLibraryGameIds);
+      const states = { ...record.libraryGameLookupStateById };
+      for (const { libraryGameId, lookupState } of updates) {
+        if (lookupState && !deleted.has(libraryGameId)) states[libraryGameId] = lookupState;
+        else delete states[libraryGameId];
+      }
+      return { ...record, libraryGameLookupStateById: states };
+    });
+  }
+
+  async restoreDeletedLibraryGameIds(libraryGameIds: readonly string[]): Promise<MetadataRecord> {
+    if (libraryGameIds.length === 0) return this.read();
+    return this.file.update((record) => ({
+      ...record,
+      deletedLibraryGameIds: without(record.deletedLibraryGameIds, libraryGameIds),
+    }));
+  }
+
+  delete({ libraryGameId }: { libraryGameId: string }): Promise<MetadataRecord> {
+    return this.deleteMany([libraryGameId]);
+  }
+
+  async deleteMany(libraryGameIds: readonly string[]): Promise<MetadataRecord> {
+    if (libraryGameIds.length === 0) return this.read();
+    return this.file.update((record) => ({
+      deletedLibraryGameIds: [...new Set([...record.deletedLibraryGameIds, ...libraryGameIds])],
+      libraryGameLookupStateById: omit(record.libraryGameLookupStateById, libraryGameIds),
+      libraryGameMetadataById: omit(record.libraryGameMetadataById, libraryGameIds),
+    }));
+  }
+
+  async write(record: MetadataRecord): Promise<void> {
+    await this.file.update(() => record);
+  }
+}
+
+function storeMetadata(
+  record: MetadataRecord,
+  payloads: readonly LibraryGameMetadataPayload[],
+): MetadataRecord {
+  const ids = payloads.map(({ libraryGameId }) => libraryGameId);
+  return {
+    deletedLibraryGameIds: without(record.deletedLibraryGameIds, ids),
+    libraryGameLookupStateById: omit(record.libraryGameLookupStateById, ids),
+    libraryGameMetadataById: {
+      ...record.libraryGameMetadataById,
+      ...Object.fromEntries(payloads.map((payload) => [payload.libraryGameId, payload])),
+    },
+  };
+}
+
+function without(ids: readonly string[], removed: readonly string[]): string[] {
+  const gone = new Set(removed);
+  return ids.filter((id) => !gone.has(id));
+}
+
+function omit<Value>(
+  valueById: Record<string, Value>,
+  removed: readonly string[],
+): Record<string, Value> {
+  const gone = new Set(removed);
+  return Object.fromEntries(Object.entries(valueById).filter(([id]) => !gone.has(id)));
+}

@@ -1,0 +1,109 @@
+import type { RunnerActiveSession, RunnerStatusSnapshot } from "@retrovane/shared/emulation";
+import type { DesktopLibraryGamePlayMetricsFile } from "./play-metrics-file.ts";
+
+export type PlayMetricsFailureOperation = "runner-status-update" | "running-session-flush";
+
+export interface PlayMetricsFailureReporter {
+  recordFailure(operation: PlayMetricsFailureOperation, error: unknown): void;
+}
+
+export class ConsolePlayMetricsFailureReporter implements PlayMetricsFailureReporter {
+  recordFailure(operation: PlayMetricsFailureOperation, error: unknown): void {
+    console.warn("[library] play metrics not stored", { operation, error });
+  }
+}
+
+interface TrackedPlaySession {
+  sessionId: string;
+  gameId: string;
+  /** From here on running time is not counted yet; null while the game doesn't run. */
+  runningSinceMs: number | null;
+}
+
+const runningFlushIntervalMs = 30_000;
+
+/** Turns the runner's status into play counts, last-played times and seconds of play. */
+export class DesktopPlayMetricsTracker {
+  private session: TrackedPlaySession | null = null;
+  private flushTimer: NodeJS.Timeout | undefined;
+  private steps: Promise<void> = Promise.resolve();
+
+  constructor(
+    private readonly playMetricsFile: DesktopLibraryGamePlayMetricsFile,
+    private readonly changeAnnouncer: { notifyChanged(): void },
+    private readonly failureReporter: PlayMetricsFailureReporter,
+  ) {}
+
+  /** Never fails. Statuses take effect one after another. */
+  handleRunnerStatusSnapshot({ activeSession }: RunnerStatusSnapshot): Promise<void> {
+    return this.enqueue("runner-status-update", async () => {
+      try {
+        await this.follow(activeSession, Date.now());
+      } finally {
+        this.refreshFlushTimer();
+      }
+    });
+  }
+
+  private enqueue(
+    operation: PlayMetricsFailureOperation,
+    step: () => Promise<void>,
+  ): Promise<void> {
+    this.steps = this.steps
+      .then(step)
+      .catch((error) => this.failureReporter.recordFailure(operation, error));
+    return this.steps;
+  }
+
+  private async follow(active: RunnerActiveSession | null, now: number): Promise<void> {
+    if (this.session && this.session.sessionId !== active?.sessionId) {
+      const finished = this.session;
+      this.session = null;
+      await this.stopCounting(finished, now);
+    }
+    if (!active) return;
+    const { sessionId, gameId } = active;
+    if (!this.session) {
+      await this.playMetricsFile.recordSessionStarted(gameId, new Date(now));
+      this.session = { sessionId, gameId, runningSinceMs: null };
+      this.changeAnnouncer.notifyChanged();
+    }
+    if (active.runState === "running") this.session.runningSinceMs ??= now;
+    else await this.stopCounting(this.session, now);
+    this.session.gameId = gameId;
+  }
+
+  /** Time that can't be stored is lost here: counted later, it would include the pause. */
+  private async stopCounting(session: TrackedPlaySession, now: number): Promise<void> {
+    try {
+      await this.countRunningTime(session, now);
+    } finally {
+      session.runningSinceMs = null;
+    }
+  }
+
+  private async countRunningTime(session: TrackedPlaySession, now: number): Promise<void> {
+    if (session.runningSinceMs === null) return;
+    const seconds = Math.floor((now - session.runningSinceMs) / 1000);
+    if (seconds <= 0) return;
+    await this.playMetricsFile.addPlayedSeconds(session.gameId, seconds);
+    session.runningSinceMs += seconds * 1000;
+    this.changeAnnouncer.notifyChanged();
+  }
+
+  private refreshFlushTimer(): void {
+    if (!this.session || this.session.runningSinceMs === null) {
+      clearInterval(this.flushTimer);
+      this.flushTimer = undefined;
+    } else if (!this.flushTimer) {
+      this.flushTimer = setInterval(() => this.flushRunningTime(), runningFlushIntervalMs);
+      this.flushTimer.unref();
+    }
+  }
+
+  private flushRunningTime(): void {
+    this.enqueue("running-session-flush", async () => {
+      if (this.session) await this.countRunningTime(this.session, Date.now());
+    });
+  }
+}

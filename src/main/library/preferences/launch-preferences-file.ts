@@ -1,0 +1,83 @@
+import path from "node:path";
+import {
+  isDesktopCoreGraphicsProfile,
+  type LibraryGameLaunchPreferences,
+  type LibraryGameLaunchPreferencesUpdatePayload,
+} from "@retrovane/shared/library";
+import { JsonRecordFile } from "../../persistence/json-record-file.ts";
+import { isRecord } from "../../settings/members.ts";
+import type { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
+
+export interface DesktopLibraryGameLaunchPreferencesRecord {
+  launchPreferencesByLibraryGameId: Record<string, LibraryGameLaunchPreferences>;
+}
+
+/** What the user chose for launching single games. Only games with a profile have an entry. */
+export class DesktopLibraryGameLaunchPreferencesFile {
+  private readonly file: JsonRecordFile<DesktopLibraryGameLaunchPreferencesRecord>;
+
+  constructor(pathResolver: DesktopManagedLibraryPathResolver) {
+    this.file = new JsonRecordFile(
+      () =>
+        path.join(
+          pathResolver.getPaths().preferencesDirectoryPath,
+          "library-game-launch-preferences.json",
+        ),
+      normalizeRecord,
+    );
+  }
+
+  get filePath(): string {
+    return this.file.filePath;
+  }
+
+  read(): Promise<DesktopLibraryGameLaunchPreferencesRecord> {
+    return this.file.read();
+  }
+
+  update({
+    libraryGameId,
+    launchPreferences,
+  }: LibraryGameLaunchPreferencesUpdatePayload): Promise<DesktopLibraryGameLaunchPreferencesRecord> {
+    return this.file.update(({ launchPreferencesByLibraryGameId }) =>
+      normalizeRecord({
+        launchPreferencesByLibraryGameId: {
+          ...launchPreferencesByLibraryGameId,
+          [libraryGameId]: launchPreferences,
+        },
+      }),
+    );
+  }
+
+  async write(record: DesktopLibraryGameLaunchPreferencesRecord): Promise<void> {
+    await this.file.update(() => normalizeRecord(record));
+  }
+
+  async delete(libraryGameId: string): Promise<void> {
+    await this.file.update((record) => {
+      const { [libraryGameId]: deleted, ...others } = record.launchPreferencesByLibraryGameId;
+      return deleted ? { launchPreferencesByLibraryGameId: others } : record;
+    });
+  }
+}
+
+export function normalizeLibraryGameLaunchPreferences(
+  stored: unknown,
+): LibraryGameLaunchPreferences {
+  const profile = isRecord(stored) ? stored.graphicsProfile : null;
+  return { graphicsProfile: isDesktopCoreGraphicsProfile(profile) ? profile : null };
+}
+
+function normalizeRecord(stored: unknown): DesktopLibraryGameLaunchPreferencesRecord {
+  const entries =
+    isRecord(stored) && isRecord(stored.launchPreferencesByLibraryGameId)
+      ? Object.entries(stored.launchPreferencesByLibraryGameId)
+      : [];
+  return {
+    launchPreferencesByLibraryGameId: Object.fromEntries(
+      entries
+        .map(([id, entry]) => [id, normalizeLibraryGameLaunchPreferences(entry)] as const)
+        .filter(([, preferences]) => preferences.graphicsProfile),
+    ),
+  };
+}
