@@ -130,9 +130,13 @@ export class Runner {
   }
 
   async #load(launch: RunnerLoadRomPayload): Promise<void> {
-    const coreFile = findCoreFile(this.#settings.coreFolderPath, launch.coreId, launch.platformId);
+    const coreFilePath = findCoreFile(
+      this.#settings.coreFolderPath,
+      launch.coreId,
+      launch.platformId,
+    );
     await this.close();
-    const game = await OpenedGame.open(coreFile, launch, (error) => {
+    const game = await OpenedGame.open(coreFilePath, launch, (error) => {
       this.#send("error", {
         code: "SAVE_DATA_NOT_WRITTEN",
         message: `The game's save data could not be written. ${error.message}`,

@@ -4,7 +4,9 @@ import { connect, type Socket } from "node:net";
 import path from "node:path";
 import { createInterface } from "node:readline";
 import type {
+  EmulatorInputState,
   RawFrameStreamReadyPayload,
+  RunnerCommandEnvelope,
   RunnerCommandName,
   RunnerCommands,
   RunnerEventEnvelope,
@@ -12,6 +14,7 @@ import type {
   RunnerEvents,
   RunnerLoadRomPayload,
 } from "@retrovane/shared/emulation";
+import { type EmulatorButtonId, emulatorButtonIds } from "@retrovane/shared/input";
 import { readTestGamePicture } from "../../../tests/fixtures/games/build.ts";
 
 export const coreFolderPath = "/usr/lib/x86_64-linux-gnu/libretro";
@@ -36,9 +39,8 @@ export class RunnerProcess {
   #wakers = new Set<() => void>();
   #requests = 0;
 
-  constructor(environment: NodeJS.ProcessEnv = {}) {
-    const program = path.join(import.meta.dirname, "../build/release/retrovane_runner");
-    this.process = spawn(program, {
+  constructor(programPath: string, environment: NodeJS.ProcessEnv = {}) {
+    this.process = spawn(programPath, {
       env: {
         ...process.env,
         RETROVANE_AUDIO_SINK: "fakesink",
@@ -65,7 +67,7 @@ export class RunnerProcess {
     payload: RunnerCommands[Name]["payload"],
   ): Promise<RunnerCommands[Name]["result"]> {
     const requestId = `${name}:${++this.#requests}`;
-    this.process.stdin.write(`${JSON.stringify({ name, payload, requestId })}\n`);
+    this.#write({ name, payload, requestId });
     const reply = await this.waitFor(() =>
       this.messages.find(
         (message) =>
@@ -87,6 +89,16 @@ export class RunnerProcess {
     const message = this.messages.findLast((candidate) => candidate.name === name);
     if (!message) throw new Error(`The runner sent no ${name}. ${this.errorOutput}`);
     return message.payload as RunnerEvents[Name];
+  }
+
+  press(...buttonsByPlayer: EmulatorButtonId[][]): void {
+    const payload = {
+      inputState: holdButtons(...buttonsByPlayer),
+      mainForwardedAtEpochMs: Date.now(),
+      mainReceivedAtEpochMs: Date.now(),
+      sessionId: null,
+    };
+    this.#write({ name: "setInputState", payload, requestId: "input" });
   }
 
   /** The next frame whose picture of the test game fits. */
@@ -130,6 +142,10 @@ export class RunnerProcess {
     const closed = once(this.process, "close");
     this.process.kill(signal);
     await closed;
+  }
+
+  #write(command: RunnerCommandEnvelope): void {
+    this.process.stdin.write(`${JSON.stringify(command)}\n`);
   }
 
   #wake(): void {
@@ -211,5 +227,18 @@ export function createLaunch(
   };
 }
 
-/** A sample in which the players hold these buttons, the first list being player 1's. */
-export function hold(...buttonsByPlayer: string[][]) {}
+/** A sample in which each player holds the buttons of one list. */
+export function holdButtons(...buttonsByPlayer: EmulatorButtonId[][]): EmulatorInputState {
+  const rest = { x: 0, y: 0 };
+  const players = [0, 1, 2, 3].map((playerIndex) => ({
+    analog: { left: rest, right: rest },
+    buttons: emulatorButtonIds.map((buttonId) => ({
+      buttonId,
+      pressed: buttonsByPlayer[playerIndex]?.includes(buttonId) ?? false,
+    })),
+    playerIndex,
+  }));
+  const [first] = players;
+  if (!first) throw new Error("No players");
+  return { ...first, capturedAt: new Date().toISOString(), players, pointer: null };
+}

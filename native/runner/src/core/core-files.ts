@@ -28,18 +28,12 @@ const substitutes: Record<PlatformId, readonly string[]> = {
 
 export const playablePlatformIds = Object.keys(substitutes) as PlatformId[];
 
-export interface CoreFile {
-  coreId: CoreId;
-  filePath: string;
-}
-
-export function findCoreFile(folderPath: string, coreId: CoreId, platformId: PlatformId): CoreFile {
+/** The file of the core asked for, else of one that plays the same console. */
+export function findCoreFile(folderPath: string, coreId: CoreId, platformId: PlatformId): string {
   const present = new Set(listFileNames(folderPath));
   for (const candidate of [coreId, ...(substitutes[platformId] ?? [])]) {
     const fileName = createFileName(candidate);
-    if (present.has(fileName)) {
-      return { coreId: candidate as CoreId, filePath: path.join(folderPath, fileName) };
-    }
+    if (present.has(fileName)) return path.join(folderPath, fileName);
   }
   throw new Error(
     `Core binary not found for ${coreId}/${platformId}: ${createFileName(coreId)} is missing` +

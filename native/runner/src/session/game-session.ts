@@ -48,11 +48,12 @@ export class GameSession {
     this.recorder = new ClipRecorder(launch.clipRecordingSettings, this.#timing);
   }
 
+  /** Names the core of the launch even if another stands in: the game's states are kept under it. */
   describe(): RunnerActiveSession {
-    const { coreGraphicsProfile, gameId, platformId, saveDataMode, title } = this.#launch;
+    const { coreGraphicsProfile, coreId, gameId, platformId, saveDataMode, title } = this.#launch;
     return {
       coreGraphicsProfile,
-      coreId: this.#game.coreId,
+      coreId,
       gameId,
       platformId,
       runState: this.#clock.running ? "running" : "paused",

@@ -1,7 +1,5 @@
 import { mkdir } from "node:fs/promises";
 import type { RunnerLoadRomPayload } from "@retrovane/shared/emulation";
-import type { CoreId } from "@retrovane/shared/platform";
-import type { CoreFile } from "../core/core-files.ts";
 import { chooseOptionValue } from "../core/core-options.ts";
 import { LoadedCore } from "../core/loaded-core.ts";
 import { BatterySaves } from "./battery-saves.ts";
@@ -10,12 +8,11 @@ import { type GameFile, openGameFile } from "./game-file.ts";
 /** A core with a game and its battery saves in place, ready for the first frame. */
 export class OpenedGame {
   readonly core: LoadedCore;
-  readonly coreId: CoreId;
   readonly saves: BatterySaves;
   readonly #file: GameFile;
 
   static async open(
-    coreFile: CoreFile,
+    coreFilePath: string,
     launch: RunnerLoadRomPayload,
     onSaveFailure: (error: Error) => void,
   ): Promise<OpenedGame> {
@@ -23,7 +20,7 @@ export class OpenedGame {
     await mkdir(saveDirectoryPath, { recursive: true });
     await mkdir(systemDirectoryPath, { recursive: true });
 
-    const core = new LoadedCore(coreFile.filePath, {
+    const core = new LoadedCore(coreFilePath, {
       chooseOption: (key, declaration) =>
         chooseOptionValue(key, declaration, launch.coreGraphicsProfile),
       saveDirectoryPath,
@@ -34,13 +31,13 @@ export class OpenedGame {
       file = await openGameFile(launch.source, core.needsFilePath);
       if (!core.loadGame(file.filePath, file.content)) {
         throw new Error(
-          `${launch.title} could not be loaded. The game file may be damaged, or ${coreFile.coreId} does not support it.`,
+          `${launch.title} could not be loaded. The game file may be damaged, or ${launch.coreId} does not support it.`,
         );
       }
       if (launch.controllerDeviceId) core.plugInController(launch.controllerDeviceId);
       const saves = new BatterySaves(core, saveDirectoryPath, onSaveFailure);
       await saves.restore();
-      return new OpenedGame(core, coreFile.coreId, file, saves);
+      return new OpenedGame(core, file, saves);
     } catch (error) {
       core.close();
       await file?.dispose();
@@ -48,9 +45,8 @@ export class OpenedGame {
     }
   }
 
-  private constructor(core: LoadedCore, coreId: CoreId, file: GameFile, saves: BatterySaves) {
+  private constructor(core: LoadedCore, file: GameFile, saves: BatterySaves) {
     this.core = core;
-    this.coreId = coreId;
     this.#file = file;
     this.saves = saves;
   }
