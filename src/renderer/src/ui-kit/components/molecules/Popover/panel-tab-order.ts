@@ -1,0 +1,28 @@
+import type { KeyboardEvent } from "react";
+
+const focusable = "a[href], button, input, select, textarea, [tabindex]";
+
+/** Tab passes through a panel at the document's end as if it stood right behind its trigger. */
+export function moveFocusThroughPanel(
+  event: KeyboardEvent,
+  panel: HTMLElement,
+  focusTrigger: () => void,
+): void {
+  if (event.key !== "Tab" || event.defaultPrevented) return;
+  const stops = [...panel.querySelectorAll<HTMLElement>(focusable)].filter(
+    (element) =>
+      element.tabIndex >= 0 && !element.matches(":disabled") && element.checkVisibility(),
+  );
+  const comesFromTrigger = event.currentTarget.contains(document.activeElement);
+  if (comesFromTrigger) {
+    if (event.shiftKey || !stops[0]) return;
+    event.preventDefault();
+    stops[0].focus();
+  } else if (event.shiftKey && document.activeElement === stops[0]) {
+    event.preventDefault();
+    focusTrigger();
+  } else if (!event.shiftKey && document.activeElement === stops.at(-1)) {
+    // The browser then goes on from the trigger.
+    focusTrigger();
+  }
+}

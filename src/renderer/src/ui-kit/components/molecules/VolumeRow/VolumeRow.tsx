@@ -1,0 +1,56 @@
+import { clamp, positiveMax, toPercent } from "../../../utils/number.ts";
+import type { DeviceRowProps } from "../DeviceRow/DeviceRow.tsx";
+import { DeviceRow } from "../DeviceRow/DeviceRow.tsx";
+import type { BarTone } from "../ProgressBar/ProgressBar.tsx";
+import { ProgressBar } from "../ProgressBar/ProgressBar.tsx";
+import styles from "./VolumeRow.module.css";
+
+interface VolumeRowProps extends Omit<DeviceRowProps, "value" | "control"> {
+  value: number;
+  max?: number;
+  tone?: BarTone;
+  onValueChange?: (value: number) => void;
+}
+
+export function VolumeRow({
+  value,
+  max = 100,
+  tone = "violet",
+  onValueChange,
+  label,
+  ...rest
+}: VolumeRowProps) {
+  const safeMax = positiveMax(max);
+  const level = clamp(value, 0, safeMax);
+  const name = typeof label === "string" ? label : "Volume";
+  return (
+    <DeviceRow
+      label={label}
+      value={`${toPercent(level, safeMax)}%`}
+      control={
+        <div className={styles.level}>
+          <ProgressBar
+            size="sm"
+            tone={tone}
+            value={level}
+            max={safeMax}
+            aria-label={name}
+            aria-hidden={onValueChange ? true : undefined}
+          />
+          {onValueChange && (
+            <input
+              type="range"
+              className={styles.slider}
+              aria-label={name}
+              min={0}
+              max={safeMax}
+              value={level}
+              onChange={(event) => onValueChange(event.target.valueAsNumber)}
+            />
+          )}
+        </div>
+      }
+      {...rest}
+    />
+  );
+}

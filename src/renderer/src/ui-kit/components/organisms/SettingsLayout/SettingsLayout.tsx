@@ -1,0 +1,34 @@
+import type { ComponentPropsWithoutRef, ReactNode } from "react";
+import { classNames } from "../../../utils/class-names.ts";
+import { Slot } from "../../Slot.tsx";
+import styles from "./SettingsLayout.module.css";
+
+interface SettingsLayoutProps extends ComponentPropsWithoutRef<"div"> {
+  sidebar?: ReactNode;
+  header?: ReactNode;
+  footer?: ReactNode;
+}
+
+export function SettingsLayout({
+  sidebar,
+  header,
+  footer,
+  className,
+  children,
+  ...rest
+}: SettingsLayoutProps) {
+  return (
+    <div className={classNames(styles.layout, className)} {...rest}>
+      <div className={styles.sidebar}>{sidebar}</div>
+      <div className={styles.main}>
+        <Slot as="div" className={styles.header}>
+          {header}
+        </Slot>
+        <div className={styles.content}>{children}</div>
+        <Slot as="div" className={styles.footer}>
+          {footer}
+        </Slot>
+      </div>
+    </div>
+  );
+}

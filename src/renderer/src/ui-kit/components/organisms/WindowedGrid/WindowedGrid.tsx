@@ -1,0 +1,65 @@
+import type { ComponentPropsWithoutRef, FocusEvent, ReactNode } from "react";
+import { Children, useMemo, useRef, useState } from "react";
+import { classNames } from "../../../utils/class-names.ts";
+import { drawnRowRanges } from "./row-ranges.ts";
+import { useRowWindow } from "./useRowWindow.ts";
+import styles from "./WindowedGrid.module.css";
+
+/** Up to this many children are simply all drawn. */
+const smallList = 100;
+
+/** A CSS grid that draws only the rows near the window. Its rows are taken to be equally high. */
+export function WindowedGrid({ className, children, ...rest }: ComponentPropsWithoutRef<"div">) {
+  const gridRef = useRef<HTMLDivElement>(null);
+  const items = useMemo(() => Children.toArray(children), [children]);
+  const windowed = items.length > smallList;
+  const rows = useRowWindow(gridRef, windowed);
+  const [focusedRow, setFocusedRow] = useState<number>();
+
+  const rememberRow = (event: FocusEvent<HTMLDivElement>) => {
+    if (!rows) return;
+    const top = event.target.getBoundingClientRect().top;
+    const gridTop = event.currentTarget.getBoundingClientRect().top;
+    setFocusedRow(Math.floor((top - gridTop) / (rows.height + rows.gap)));
+  };
+
+  const drawn: ReactNode[] = [];
+  if (!windowed) {
+    drawn.push(items);
+  } else if (!rows) {
+    drawn.push(items.slice(0, smallList));
+  } else {
+    const rowCount = Math.ceil(items.length / rows.columns);
+    let nextRow = 0;
+    const skipTo = (row: number) => {
+      if (row <= nextRow) return;
+      const height = (row - nextRow) * (rows.height + rows.gap) - rows.gap;
+      drawn.push(
+        <div
+          key={`rows-${nextRow}`}
+          data-absent-rows=""
+          className={styles.absentRows}
+          style={{ height }}
+        />,
+      );
+    };
+    for (const [first, end] of drawnRowRanges(rows, rowCount, focusedRow)) {
+      skipTo(first);
+      drawn.push(...items.slice(first * rows.columns, end * rows.columns));
+      nextRow = end;
+    }
+    skipTo(rowCount);
+  }
+
+  return (
+    <div
+      ref={gridRef}
+      className={classNames(styles.grid, className)}
+      onFocusCapture={rememberRow}
+      onBlurCapture={() => setFocusedRow(undefined)}
+      {...rest}
+    >
+      {drawn}
+    </div>
+  );
+}
