@@ -30,8 +30,9 @@ export class RunnerProcess {
     return this.child.pid !== undefined;
   }
 
+  /** Also true for a process that failed to start: its error, already on its way, fails what waits. */
   get isWritable(): boolean {
-    return this.child.stdin?.writable ?? false;
+    return !this.hasStarted || this.child.stdin?.writable === true;
   }
 
   /** False when the command could not be written; `onError` also hears of later failures. */

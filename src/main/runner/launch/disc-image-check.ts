@@ -1,0 +1,33 @@
+import { access } from "node:fs/promises";
+import path from "node:path";
+import type { RomSourceDescriptor } from "@retrovane/shared/library";
+import { collectDiscCompanionFileReferences } from "../../library/disc-images/companion-files.ts";
+import { isDiscDescriptorFilePath } from "../../library/disc-images/descriptor-references.ts";
+
+const mostNamesShown = 4;
+
+/** Throws when a file that the disc image is made of is missing. */
+export async function validateDiscImageCompanionsForLaunch(
+  source: RomSourceDescriptor,
+): Promise<void> {
+  if (source.kind !== "file" || !isDiscDescriptorFilePath(source.filePath)) return;
+  const references = await collectDiscCompanionFileReferences(source.filePath);
+  const isMissing = await Promise.all(
+    references.map(({ sourceFilePath }) =>
+      access(sourceFilePath).then(
+        () => false,
+        () => true,
+      ),
+    ),
+  );
+  const missingNames = references
+    .filter((_reference, index) => isMissing[index])
+    .map(({ sourceFilePath }) => path.basename(sourceFilePath));
+  if (missingNames.length === 0) return;
+  const files = missingNames.length > 1 ? "files" : "file";
+  const names = missingNames.slice(0, mostNamesShown).join(", ");
+  const more = missingNames.length > mostNamesShown ? ", ..." : "";
+  throw new Error(
+    `Disc image is incomplete. Reimport this game so Retrovane can restore the missing disc ${files}: ${names}${more}`,
+  );
+}

@@ -1,0 +1,149 @@
+#!/usr/bin/env -S node --import tsx
+// Speaks the runner protocol without a game, and misbehaves on demand. Switches stand in the
+// variable FAKE_RUNNER_SWITCHES or, for one game, in its title:
+//   [refuse loadRom]      fail each command of this name
+//   [ignore closeRom]     never answer it
+//   [delay closeRom 300]  answer it after so many milliseconds
+//   [frames 5]            stop the picture after so many frames
+//   [exit Out of luck]    write this to standard error and exit with code 3
+import { mkdirSync, writeFileSync } from "node:fs";
+import { type AddressInfo, createServer, type Socket } from "node:net";
+import path from "node:path";
+import { createInterface } from "node:readline";
+import type {
+  RunnerActiveSession,
+  RunnerCommandEnvelope,
+  RunnerCommandName,
+  RunnerCommands,
+  RunnerEventName,
+  RunnerEvents,
+} from "@retrovane/shared/emulation";
+import { encodeRawFrame } from "./encode-raw-frame.ts";
+
+type Reactions = {
+  [Name in RunnerCommandName]?: (payload: RunnerCommands[Name]["payload"]) => unknown;
+};
+
+const token = "fake-token";
+const viewers = new Set<Socket>();
+let session: RunnerActiveSession | null = null;
+let gameSwitches = "";
+let frameIndex = 0;
+
+const frameServer = createServer((socket) => {
+  socket.on("error", () => {});
+  socket.on("close", () => viewers.delete(socket));
+  socket.once("data", (line) => {
+    if (line.toString() === `${token}\n`) viewers.add(socket);
+    else socket.destroy();
+  });
+}).listen(0, "127.0.0.1");
+
+setInterval(() => {
+  const frameLimit = Number(findSwitch("frames") ?? Number.POSITIVE_INFINITY);
+  if (session?.runState !== "running" || viewers.size === 0 || frameIndex >= frameLimit) return;
+  frameIndex += 1;
+  const pixels = Buffer.alloc(4 * 4 * 4, frameIndex);
+  const { sessionId } = session;
+  const frame = encodeRawFrame({ frameIndex, height: 4, pixels, sessionId, width: 4 });
+  for (const viewer of viewers) viewer.write(frame);
+}, 1000 / 60);
+
+createInterface({ input: process.stdin })
+  .on("line", (line) => receive(JSON.parse(line)))
+  .on("close", () => process.exit(0));
+
+function receive(command: RunnerCommandEnvelope): void {
+  const { name, payload } = command;
+  process.stderr.write(`received ${JSON.stringify(command)}\n`);
+  if (name === "loadRom") gameSwitches = (payload as RunnerCommands["loadRom"]["payload"]).title;
+  const lastWords = findSwitch("exit");
+  if (lastWords) process.stderr.write(`${lastWords}\n`, () => process.exit(3));
+  if (lastWords || findSwitch(`ignore ${name}`) !== undefined) return;
+  const delayMs = findSwitch(`delay ${name}`);
+  if (delayMs) setTimeout(() => answer(command), Number(delayMs));
+  else answer(command);
+}
+
+function answer({ name, payload, requestId }: RunnerCommandEnvelope): void {
+  if (findSwitch(`refuse ${name}`) !== undefined) {
+    const message = `The fake runner refuses ${name}.`;
+    send("commandFailed", { commandName: name, message, requestId });
+  } else {
+    const react = reactions[name] as ((payload: unknown) => unknown) | undefined;
+    send("commandSucceeded", { requestId, result: react?.(payload) });
+  }
+}
+
+const reactions: Reactions = {
+  initializeRunner: () =>
+    send("runnerReady", {
+      protocolVersion: 1,
+      runnerName: "fake_runner",
+      supportedPlatformIds: ["gb", "nes"],
+    }),
+  pingRunner: () => send("pong", {}),
+  loadRom: ({ coreId, gameId, platformId, title }) => {
+    const sessionId = `session-${Date.now()}`;
+    const { port } = frameServer.address() as AddressInfo;
+    session = { coreId, gameId, platformId, runState: "running", sessionId, title };
+    frameIndex = 0;
+    send("rawFrameStreamReady", { host: "127.0.0.1", port, protocolVersion: 1, sessionId, token });
+    send("romLoaded", { romSizeBytes: 32768, session });
+  },
+  closeRom: ({ sessionId }) => {
+    session = null;
+    send("romClosed", { sessionId });
+  },
+  pause: () => changeRunState("paused", "emulationPaused"),
+  resume: () => changeRunState("running", "emulationResumed"),
+  captureScreenshot: ({ screenshotFilePath }) => {
+    write(screenshotFilePath, "picture");
+    send("screenshotCaptured", { screenshotFilePath });
+  },
+  saveState: ({ previewFilePath, slotId, stateFilePath }) => {
+    write(stateFilePath, `state of frame ${frameIndex}`);
+    write(previewFilePath, "picture");
+    send("saveStateWritten", { slotId });
+  },
+  getClipRecordingStatus: () => ({
+    encoderAvailable: true,
+    manualRecordingActive: false,
+    replayBufferActive: true,
+    replayLengthSeconds: 30,
+    statusMessage: null,
+  }),
+  saveReplayClip: ({ outputFilePath, replayLengthSeconds, thumbnailFilePath }) => {
+    write(outputFilePath, "video");
+    write(thumbnailFilePath, "picture");
+    return { durationSeconds: replayLengthSeconds };
+  },
+};
+
+function changeRunState(
+  runState: RunnerActiveSession["runState"],
+  eventName: "emulationPaused" | "emulationResumed",
+): void {
+  if (!session) return;
+  session = { ...session, runState };
+  send(eventName, { session });
+}
+
+/** The words after the switch's name; undefined when it isn't set. */
+function findSwitch(name: string): string | undefined {
+  const switches = `${process.env.FAKE_RUNNER_SWITCHES ?? ""} ${gameSwitches}`;
+  return [...switches.matchAll(/\[([^\]]+)\]/g)]
+    .map(([, words]) => `${words} `)
+    .find((words) => words.startsWith(`${name} `))
+    ?.slice(name.length)
+    .trim();
+}
+
+function send<Name extends RunnerEventName>(name: Name, payload: RunnerEvents[Name]): void {
+  process.stdout.write(`${JSON.stringify({ name, payload })}\n`);
+}
+
+function write(filePath: string, content: string): void {
+  mkdirSync(path.dirname(filePath), { recursive: true });
+  writeFileSync(filePath, content);
+}
