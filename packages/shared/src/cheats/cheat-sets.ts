@@ -1,0 +1,53 @@
+import type { PlatformId } from "../platform/index.ts";
+
+/** The forms in which cheat codes are written. */
+export type CheatType =
+  | "AUTODETECT"
+  | "GBA_CODEBREAKER"
+  | "GBA_GAMESHARK"
+  | "GBA_PRO_ACTION_REPLAY"
+  | "GBA_VBA"
+  | "GB_GAMESHARK"
+  | "GB_GAMEGENIE"
+  | "GB_VBA"
+  | "GENESIS_LIBRETRO"
+  | "GAMECUBE_LIBRETRO"
+  | "GAME_GEAR_LIBRETRO"
+  | "MASTER_SYSTEM_LIBRETRO"
+  | "NES_LIBRETRO"
+  | "SNES_LIBRETRO"
+  | "PSP_LIBRETRO"
+  | "LIBRETRO";
+
+/** Code lines of one game that are switched on and off together. */
+export interface CheatSet {
+  createdAt: string;
+  enabled: boolean;
+  id: string;
+  lines: string[];
+  name: string;
+  platformId: string;
+  /** The catalog game from which the codes came; null for codes typed by hand. */
+  remoteGameId: string | null;
+  source: "server" | "manual";
+  /** A `CheatType`, unless the stored set holds another. */
+  type: string;
+  updatedAt: string;
+}
+
+export interface ManualCheatSetInput {
+  enabled: boolean;
+  gameId: string;
+  /** The text as typed. */
+  input: string;
+  name: string;
+  platformId: PlatformId;
+  type: CheatType;
+}
+
+/** A game of the cheat catalog that may be the one searched for. */
+export interface CheatCandidate {
+  displayName: string;
+  gameId: string;
+  similarity: number;
+}

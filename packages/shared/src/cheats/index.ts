@@ -1,0 +1,1 @@
+export * from "./cheat-sets.ts";

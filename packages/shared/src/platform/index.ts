@@ -1,0 +1,2 @@
+export * from "./platform-catalog.ts";
+export * from "./runtime-platforms.ts";

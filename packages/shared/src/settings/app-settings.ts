@@ -1,0 +1,72 @@
+import { type DesktopGameSpeed, defaultDesktopGameSpeed } from "./game-speed.ts";
+import type { DesktopClipQuality, DesktopClipReplayLengthSeconds } from "./value-sets.ts";
+
+export interface DesktopAppSettingsSnapshot {
+  clips: {
+    outputFormat: "mp4";
+    quality: DesktopClipQuality;
+    replayBufferEnabled: boolean;
+    replayLengthSeconds: DesktopClipReplayLengthSeconds;
+  };
+  gameplay: {
+    /** Off: a game starts with all its saved cheats switched off. */
+    appliedCheatsStartEnabled: boolean;
+    autosaveEnabled: boolean;
+    /** At least 15. */
+    autosaveIntervalSeconds: number;
+    autosaveTiming: "exitOnly" | "intervalOnly" | "exitAndInterval";
+    defaultGameSpeed: DesktopGameSpeed;
+    resumeBehavior: "askFirst" | "always";
+    resumeFromAutosave: boolean;
+  };
+  library: {
+    artworkSource: "retrovane-cloud" | "manual";
+    autoFetchMetadata: boolean;
+    deleteSourceFilesAfterImport: boolean;
+    duplicateDetectionEnabled: boolean;
+    zipArchivesEnabled: boolean;
+  };
+  netplay: {
+    enabled: boolean;
+    gamerTag: string | null;
+    inputDelayFrames: number;
+    relayBaseUrl: string;
+  };
+  services: {
+    artworkEnabled: boolean;
+    cheatsEnabled: boolean;
+    metadataEnabled: boolean;
+  };
+}
+
+export const defaultDesktopAppSettingsSnapshot: DesktopAppSettingsSnapshot = {
+  clips: {
+    outputFormat: "mp4",
+    quality: "standard",
+    replayBufferEnabled: false,
+    replayLengthSeconds: 30,
+  },
+  gameplay: {
+    appliedCheatsStartEnabled: true,
+    autosaveEnabled: true,
+    autosaveIntervalSeconds: 60,
+    autosaveTiming: "exitAndInterval",
+    defaultGameSpeed: defaultDesktopGameSpeed,
+    resumeBehavior: "askFirst",
+    resumeFromAutosave: true,
+  },
+  library: {
+    artworkSource: "retrovane-cloud",
+    autoFetchMetadata: true,
+    deleteSourceFilesAfterImport: false,
+    duplicateDetectionEnabled: true,
+    zipArchivesEnabled: true,
+  },
+  netplay: {
+    enabled: true,
+    gamerTag: null,
+    inputDelayFrames: 3,
+    relayBaseUrl: "https://netplay.retrovane.example",
+  },
+  services: { artworkEnabled: true, cheatsEnabled: true, metadataEnabled: true },
+};

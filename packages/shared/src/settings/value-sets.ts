@@ -1,0 +1,48 @@
+import { isMemberOf } from "../is-member-of.ts";
+
+export const desktopCoreGraphicsProfiles = ["native", "balanced", "sharp", "ultra"] as const;
+export type DesktopCoreGraphicsProfile = (typeof desktopCoreGraphicsProfiles)[number];
+export const isDesktopCoreGraphicsProfile = isMemberOf(desktopCoreGraphicsProfiles);
+
+/** In frames a second. */
+export const desktopHardwareRenderFrameRateLimits = [30, 45, 60] as const;
+export type DesktopHardwareRenderFrameRateLimit =
+  (typeof desktopHardwareRenderFrameRateLimits)[number];
+export const isDesktopHardwareRenderFrameRateLimit = isMemberOf(
+  desktopHardwareRenderFrameRateLimits,
+);
+
+export const desktopVideoPerformanceModes = ["auto", "performance", "quality"] as const;
+export type DesktopVideoPerformanceMode = (typeof desktopVideoPerformanceModes)[number];
+export const isDesktopVideoPerformanceMode = isMemberOf(desktopVideoPerformanceModes);
+
+export const desktopShaderPresetIds = [
+  "off",
+  "sharpPixels",
+  "softPixels",
+  "highContrastPixels",
+  "colorBoost",
+  "posterized",
+  "warmRetroTv",
+  "nightMode",
+  "crtScanlines",
+  "dimCrt",
+  "crtGlow",
+  "fadedArcade",
+  "vhsLite",
+  "lcdHandheld",
+  "softHandheld",
+  "gameBoyGreen",
+  "amberMonochrome",
+  "coolBlueMonochrome",
+  "blackAndWhite",
+  "warmBlackAndWhite",
+] as const;
+export type DesktopShaderPresetId = (typeof desktopShaderPresetIds)[number];
+export const isDesktopShaderPresetId = isMemberOf(desktopShaderPresetIds);
+
+export const desktopClipQualities = ["standard", "high"] as const;
+export type DesktopClipQuality = (typeof desktopClipQualities)[number];
+
+export const desktopClipReplayLengthSeconds = [30, 45, 60] as const;
+export type DesktopClipReplayLengthSeconds = (typeof desktopClipReplayLengthSeconds)[number];

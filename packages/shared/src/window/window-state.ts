@@ -1,0 +1,4 @@
+export interface DesktopWindowStateSnapshot {
+  isFocused: boolean;
+  isMaximized: boolean;
+}
