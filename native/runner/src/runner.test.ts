@@ -1,17 +1,17 @@
-import { existsSync } from "node:fs";
 import { mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import path from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import type { RunnerLoadRomPayload } from "@retrovane/shared/emulation";
 import { decode } from "fast-png";
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeAll, beforeEach, expect, test } from "vitest";
 import {
   readTestGamePicture,
   type TestGameName,
   writeTestGame,
 } from "../../../tests/fixtures/games/build.ts";
 import { buildRunner } from "../build.ts";
+import { playInBrowser } from "../test-support/play-in-browser.ts";
 import { createLaunch, RunnerProcess } from "../test-support/runner-process.ts";
 
 let program: string;
@@ -47,14 +47,180 @@ test.each([
   { coreId: "mgba", game: "game-boy-advance.gba", height: 160, platformId: "gba", width: 240 },
   // Played by another core of the same console, since this one is not installed.
   { coreId: "fceumm", game: "nes.nes", height: 224, platformId: "nes", width: 256 },
-] as const)("plays $game and follows the buttons", async ({ coreId, game, platformId, ...size }) => {
-  const sessionId = await runner.load(await launchOf(game, platformId, coreId));
-  const idle = await runner.waitForPicture(({ squareX }) => squareX !== null);
-  expect(idle).toMatchObject({ buttonHeld: false, frame: { ...size, sessionId }, presses: 0 });
-  expect(idle.frame.pixels.length).toBe(size.width * size.height * 4);
+] as const)(
+  "plays $game and follows the buttons",
+  async ({ coreId, game, platformId, ...size }) => {
+    const sessionId = await runner.load(await launchOf(game, platformId, coreId));
+    const idle = await runner.waitForPicture(({ squareX }) => squareX !== null);
+    expect(idle).toMatchObject({ buttonHeld: false, frame: { ...size, sessionId }, presses: 0 });
+    expect(idle.frame.pixels.length).toBe(size.width * size.height * 4);
 
-  runner.press(["a"]);
-  await runner.waitForPicture(({ buttonHeld, presses }) => buttonHeld && presses === 1);
-  runner.press([], ["a"]);
+    runner.press(["a"]);
+    await runner.waitForPicture(({ buttonHeld, presses }) => buttonHeld && presses === 1);
+    runner.press([], ["a"]);
+    await runner.waitForPicture(({ buttonHeld }) => !buttonHeld);
+  },
+);
+
+test("a saved state returns to its frame, with a preview", async () => {
+  const sessionId = await runner.load(await gameBoy());
+  runner.press(["b"]);
+  await runner.waitForPicture(({ presses }) => presses === 1);
+  await runner.send("pause", { sessionId });
+  const slot = {
+    previewFilePath: path.join(folder, "states/slot-2.png"),
+    sessionId,
+    slotId: "slot-2",
+    stateFilePath: path.join(folder, "states/slot-2.ss"),
+  };
+  await runner.send("saveState", slot);
+  const saved = decode(await readFile(slot.previewFilePath));
+  const preview = readTestGamePicture(saved.data as Uint8Array, saved.width);
+  expect(preview).toMatchObject({ buttonHeld: true, presses: 1 });
+
+  runner.press([]);
+  await runner.send("resume", { sessionId });
   await runner.waitForPicture(({ buttonHeld }) => !buttonHeld);
+  runner.press(["b"]);
+  await runner.waitForPicture(({ presses }) => presses === 2);
+  await runner.send("pause", { sessionId });
+  await runner.send("loadState", slot);
+  await runner.send("resume", { sessionId });
+  const { squareX } = await runner.waitForPicture(({ presses }) => presses === 1);
+  const framesSince = Number(squareX) - Number(preview.squareX);
+  expect(framesSince).toBeGreaterThanOrEqual(0);
+  expect(framesSince).toBeLessThan(10);
+
+  await writeFile(slot.stateFilePath, "not a state");
+  await expect(runner.send("loadState", slot)).rejects.toThrow("does not fit");
+  await runner.waitForPicture(({ presses }) => presses === 1);
+});
+
+test("what the game saved is there again after the runner was killed", async () => {
+  const launch = await gameBoy();
+  await runner.load(launch);
+  runner.press(["start"]);
+  await runner.waitForPicture(({ presses }) => presses === 1);
+  await delay(1000);
+  await runner.stop("SIGKILL");
+
+  runner = new RunnerProcess(program);
+  await runner.load(launch);
+  runner.press(["start"]);
+  await runner.waitForPicture(({ presses }) => presses === 2);
+  await runner.stop("SIGTERM"); // at once, yet nothing is lost
+
+  runner = new RunnerProcess(program);
+  await runner.load(launch);
+  await runner.waitForPicture(({ presses }) => presses === 2);
+});
+
+test("says what is wrong with a launch, and still plays the next", async () => {
+  const launch = await gameBoy();
+  const broken = path.join(folder, "broken.gba");
+  await writeFile(broken, "this is no game");
+  const refusals: [Partial<RunnerLoadRomPayload>, string][] = [
+    [
+      { coreId: "ppsspp", platformId: "psp" },
+      "Core binary not found for ppsspp/psp: ppsspp_libretro.so is missing",
+    ],
+    [{ source: { filePath: broken, kind: "file" } }, "could not be loaded"],
+    [{ source: { filePath: path.join(folder, "gone.gb"), kind: "file" } }, "no such file"],
+  ];
+  for (const [change, message] of refusals) {
+    await expect(runner.load({ ...launch, ...change })).rejects.toThrow(message);
+  }
+  await expect(runner.send("pause", { sessionId: "none" })).rejects.toThrow("No ROM session");
+
+  const sessionId = await runner.load(launch);
+  await runner.waitForPicture();
+  await expect(
+    runner.send("startNetplayMode", {
+      inputDelayFrames: 3,
+      localPlayerIndex: 0,
+      playerCount: 2,
+      sessionId,
+      startFrame: 0,
+    }),
+  ).rejects.toThrow("netplay");
+  const answered = runner.messages.flatMap(({ name, payload }) =>
+    name === "commandSucceeded" || name === "commandFailed" ? [payload.requestId] : [],
+  );
+  expect(answered).toHaveLength(new Set(answered).size);
+});
+
+test("pauses, changes speed, cheats and closes", async () => {
+  const sessionId = await runner.load(await gameBoy());
+  const countFrames = async () => {
+    const before = (await runner.waitForPicture()).frame.frameIndex;
+    await delay(500);
+    return (await runner.waitForPicture()).frame.frameIndex - before;
+  };
+  await runner.send("setPlaybackSpeed", { playbackSpeedRatio: 2, sessionId });
+  expect(runner.getNewest("playbackSpeedChanged").playbackSpeedRatio).toBe(2);
+  expect(await countFrames()).toBeGreaterThan(50);
+  await runner.send("setPlaybackSpeed", { playbackSpeedRatio: 0.5, sessionId });
+  expect(await countFrames()).toBeLessThan(25);
+
+  const cheatSet = {
+    createdAt: "",
+    enabled: true,
+    id: "a-cheat",
+    lines: ["010900A0"], // nine presses
+    name: "Presses",
+    platformId: "gb",
+    remoteGameId: null,
+    source: "manual",
+    type: "AUTODETECT",
+    updatedAt: "",
+  } as const;
+  await runner.send("syncCheats", {
+    cheatSets: [{ ...cheatSet, lines: [...cheatSet.lines] }],
+    sessionId,
+  });
+  await runner.waitForPicture(({ presses }) => presses === 9);
+
+  await runner.send("pause", { sessionId });
+  expect(runner.getNewest("emulationPaused").session.runState).toBe("paused");
+  await runner.send("closeRom", { sessionId });
+  expect(runner.getNewest("romClosed").sessionId).toBe(sessionId);
+});
+
+test("records clips with picture, sound and the right length", async () => {
+  const launch = await gameBoy();
+  launch.clipRecordingSettings.replayBufferEnabled = true;
+  const sessionId = await runner.load(launch);
+  expect(await runner.send("getClipRecordingStatus", {})).toMatchObject({
+    encoderAvailable: true,
+    replayBufferActive: true,
+  });
+  const capture = (name: string) => ({
+    outputFilePath: path.join(folder, `${name}.mp4`),
+    sessionId,
+    thumbnailFilePath: path.join(folder, `${name}.png`),
+  });
+  await delay(1000);
+  await runner.send("startClipRecording", { sessionId });
+  await delay(2000);
+  runner.press(["a"]); // the last second is dark
+  await delay(1000);
+  const recording = capture("recording");
+  const recorded = await runner.send("stopClipRecording", recording);
+  const replay = capture("replay");
+  const replayed = await runner.send("saveReplayClip", { ...replay, replayLengthSeconds: 2 });
+
+  for (const [{ outputFilePath, thumbnailFilePath }, { durationSeconds }, seconds] of [
+    [recording, recorded, 3],
+    [replay, replayed, 2],
+  ] as const) {
+    expect(Math.abs(durationSeconds - seconds)).toBeLessThan(0.5);
+    expect(decode(await readFile(thumbnailFilePath))).toMatchObject({ height: 144, width: 160 });
+    const early = await playInBrowser(outputFilePath, seconds - 1.5);
+    expect(early).toMatchObject({ height: 432, width: 480 });
+    expect(Math.abs(early.seconds - durationSeconds)).toBeLessThan(0.1);
+    expect(Math.abs(early.soundSeconds - durationSeconds)).toBeLessThan(0.1);
+    expect(early.soundPeak).toBeGreaterThan(0.05);
+    expect(early.brightness).toBeGreaterThan(200);
+    expect((await playInBrowser(outputFilePath, seconds - 0.5)).brightness).toBeLessThan(50);
+  }
 });

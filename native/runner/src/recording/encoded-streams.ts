@@ -21,17 +21,17 @@ export class H264Splitter {
       const unitType = (this.#pending[mark + 3] as number) & 0x1f;
       const isSlice = unitType === 1 || unitType === 5;
       const isFirstSlice = isSlice && ((this.#pending[mark + 4] as number) & 0x80) !== 0;
+      this.#scannedTo = mark + 3;
       if (this.#hasPicture && (!isSlice || isFirstSlice)) {
         // A zero byte in front of the mark belongs to it.
         const end = this.#pending[mark - 1] === 0 ? mark - 1 : mark;
         this.#emit(end);
-        this.#scannedTo = mark - end;
+        this.#scannedTo -= end;
       }
       if (isSlice) {
         this.#hasPicture = true;
         this.#isKey ||= unitType === 5;
       }
-      this.#scannedTo += 3;
     }
   }
 
