@@ -1,3 +1,4 @@
+import { isMemberOf } from "../is-member-of.ts";
 import type { DesktopControllerSettingsSnapshot } from "./controller-settings.ts";
 import { isRecord } from "./stored-values.ts";
 import { type EmulatorButtonId, emulatorButtonIds } from "./vocabulary.ts";
@@ -75,15 +76,11 @@ export interface ControllerShortcutSetting {
   trigger: ControllerShortcutTrigger | null;
 }
 
-export function isControllerShortcutKeyboardKeyId(
-  value: unknown,
-): value is ControllerShortcutKeyboardKeyId {
-  return (controllerShortcutKeyboardKeyIds as readonly unknown[]).includes(value);
-}
+export const isControllerShortcutKeyboardKeyId = isMemberOf(controllerShortcutKeyboardKeyIds);
 
-export function isShortcutTriggerButtonId(value: unknown): value is ShortcutTriggerButtonId {
-  return value !== "menu" && (emulatorButtonIds as readonly unknown[]).includes(value);
-}
+export const isShortcutTriggerButtonId = isMemberOf(
+  emulatorButtonIds.filter((id): id is ShortcutTriggerButtonId => id !== "menu"),
+);
 
 function shortcut(
   id: string,

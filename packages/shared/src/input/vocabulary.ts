@@ -1,3 +1,5 @@
+import { isMemberOf } from "../is-member-of.ts";
+
 /** The controls of a physical pad, named by position. */
 export const controllerControlIds = [
   "dpadUp",
@@ -69,6 +71,4 @@ export type MenuActionId = (typeof menuActionIds)[number];
 
 export const controllerPlayerIndexes = [0, 1, 2, 3] as const;
 
-export function isControllerControlId(value: unknown): value is ControllerControlId {
-  return (controllerControlIds as readonly unknown[]).includes(value);
-}
+export const isControllerControlId = isMemberOf(controllerControlIds);

@@ -1,0 +1,171 @@
+import { describe, expect, test } from "vitest";
+import {
+  type ControllerInputProfile,
+  standardControllerInputProfile,
+} from "./controller-input-profiles.ts";
+import { storedSettings } from "./controller-settings.fixture.ts";
+import type { ControllerPlayerAssignment } from "./controller-settings.ts";
+import { migrateDesktopControllerSettingsSnapshot } from "./controller-settings-migration.ts";
+import { axisSource, buttonSource, keySource, sourceKey } from "./input-binding-source.ts";
+import type { DesktopInputMappingProfile } from "./input-mapping-profile.ts";
+import { assignKeyboardBackupToPlayerSlot } from "./player-slots.ts";
+import { composeRuntimeInputMappingProfile } from "./runtime-input-mapping.ts";
+
+const standardPad = (slot: number) =>
+  `${slot}:Xbox One S Controller (STANDARD GAMEPAD Vendor: 045e Product: 02ea)`;
+
+const players = (...slots: Partial<ControllerPlayerAssignment>[]) =>
+  slots.map((slot, playerIndex) => ({ playerIndex, ...slot }));
+
+/** The buttons that a source presses, as "player:button". */
+function pressedBy(
+  bindings: DesktopInputMappingProfile["gameplayBindings"] = [],
+  source = buttonSource(0),
+): string[] {
+  return bindings
+    .filter((it) => sourceKey(it.source) === sourceKey(source))
+    .map((it) => `${it.playerIndex}:${it.buttonId}`);
+}
+
+describe("with nothing stored", () => {
+  const runtime = composeRuntimeInputMappingProfile(storedSettings(), "snes");
+
+  test("any pad plays for its player, and the keyboard for the first", () => {
+    expect(runtime.id).toBe("runtime:snes-standard:snes");
+    expect(pressedBy(runtime.gameplayBindings)).toEqual(["0:b", "1:b", "2:b", "3:b"]);
+    expect(pressedBy(runtime.gameplayBindings, keySource("KeyZ"))).toEqual(["0:b"]);
+    expect(pressedBy(runtime.shortcutBindings, keySource("KeyZ"))).toEqual(["0:b"]);
+  });
+
+  test("any pad and the keyboard steer the menu", () => {
+    const toggles = runtime.menuBindings.filter(({ actionId }) => actionId === "toggleMenu");
+    expect(toggles.map(({ source }) => source)).toContainEqual(buttonSource(16));
+    expect(toggles.map(({ source }) => source)).toContainEqual(keySource("Escape"));
+    expect(toggles.every(({ controllerId }) => controllerId === undefined)).toBe(true);
+  });
+
+  test("pads go on playing when the keyboard is switched on and off as a second input", () => {
+    const withKeyboard = assignKeyboardBackupToPlayerSlot(storedSettings(), 1);
+    const without = assignKeyboardBackupToPlayerSlot(withKeyboard, null);
+    for (const settings of [withKeyboard, without]) {
+      const { gameplayBindings, shortcutBindings } = composeRuntimeInputMappingProfile(
+        settings,
+        "snes",
+      );
+      expect(pressedBy(gameplayBindings)).toEqual(["0:b", "1:b", "2:b", "3:b"]);
+      expect(pressedBy(shortcutBindings)).toEqual(["0:b", "1:b", "2:b", "3:b"]);
+    }
+  });
+});
+
+test("a slot left empty beside an assigned pad stays empty", () => {
+  const settings = storedSettings({
+    playerAssignments: players({ primaryControllerId: standardPad(0) }, {}),
+  });
+  const { gameplayBindings } = composeRuntimeInputMappingProfile(settings, "snes");
+  expect(pressedBy(gameplayBindings)).toEqual(["0:b", "2:b", "3:b"]);
+});
+
+describe("a pad in the browser's standard layout", () => {
+  const settings = storedSettings({
+    playerAssignments: players({ primaryControllerId: standardPad(0) }),
+  });
+
+  test.each([
+    ["snes", buttonSource(8), "select"],
+    ["ps1", buttonSource(6), "l2"],
+    ["n64", buttonSource(7), "z"],
+    ["n64", axisSource(3, -1), "cUp"],
+    ["wii", buttonSource(0), "b"],
+  ])("on %s: %o presses %s", (platformId, source, buttonId) => {
+    const { gameplayBindings } = composeRuntimeInputMappingProfile(settings, platformId);
+    expect(pressedBy(gameplayBindings, source)).toContain(`0:${buttonId}`);
+  });
+
+  test("moves a console's stick, while its d-pad presses buttons", () => {
+    const { gameplayBindings } = composeRuntimeInputMappingProfile(settings, "n64");
+    const targetOf = (source: ReturnType<typeof buttonSource>) =>
+      gameplayBindings.find((it) => sourceKey(it.source) === sourceKey(source))?.analogTarget;
+    expect(targetOf(axisSource(1, -1))).toMatchObject({
+      axis: "y",
+      direction: -1,
+      stickId: "left",
+    });
+    expect(targetOf(buttonSource(12))).toBeNull();
+  });
+});
+
+test("a pad that the browser leaves in its own order plays by the controller database", () => {
+  const settings = storedSettings({
+    playerAssignments: players({ primaryControllerId: "0:Pad (Vendor: 2dc8 Product: 6001)" }),
+  });
+  const { gameplayBindings } = composeRuntimeInputMappingProfile(settings, "snes");
+  expect(pressedBy(gameplayBindings, buttonSource(1))).toContain("0:b");
+  expect(pressedBy(gameplayBindings, buttonSource(0))).toContain("0:a");
+});
+
+test("of two equal pads, one remapped, each plays its own way and both reach the menu", () => {
+  const swapped: ControllerInputProfile = {
+    ...standardControllerInputProfile,
+    bindings: [
+      { controlId: "faceEast", source: buttonSource(0) },
+      { controlId: "menu", source: buttonSource(16) },
+    ],
+    builtIn: false,
+    id: "swapped",
+  };
+  const settings = migrateDesktopControllerSettingsSnapshot(
+    storedSettings({
+      controllerProfiles: [swapped],
+      playerAssignments: players(
+        { primaryControllerId: standardPad(0) },
+        { primaryControllerId: standardPad(1), primaryProfileId: "swapped" },
+      ),
+    }),
+  );
+  const { gameplayBindings, menuBindings } = composeRuntimeInputMappingProfile(settings, "snes");
+  expect(pressedBy(gameplayBindings).slice(0, 2)).toEqual(["0:b", "1:a"]);
+  const toggles = menuBindings.filter(
+    ({ actionId, source }) =>
+      actionId === "toggleMenu" && sourceKey(source) === sourceKey(buttonSource(16)),
+  );
+  expect(toggles.map((it) => [it.controllerId, it.playerIndex])).toEqual([
+    [standardPad(0), 0],
+    [standardPad(1), 1],
+  ]);
+});
+
+test("a keyboard in a slot plays there alone, and its profile fits no pad", () => {
+  const settings = storedSettings({
+    playerAssignments: players(
+      { primaryControllerId: standardPad(0), primaryProfileId: "keyboard" },
+      { backupControllerId: standardPad(1), primaryControllerId: "keyboard" },
+    ),
+  });
+  const { gameplayBindings, menuBindings } = composeRuntimeInputMappingProfile(settings, "snes");
+  expect(pressedBy(gameplayBindings, keySource("KeyZ"))).toEqual(["1:b"]);
+  expect(pressedBy(gameplayBindings)).toEqual(["1:b", "2:b", "3:b"]);
+  expect(menuBindings[0]).toMatchObject({ controllerId: standardPad(1), playerIndex: 1 });
+});
+
+test("an override changes one controller of one player on one console", () => {
+  const override = {
+    bindings: [{ controllerControlId: "faceSouth", systemControlId: "genericX" } as const],
+    controllerId: standardPad(0),
+    coreId: "core",
+    playerIndex: 0,
+    sessionId: "session",
+    systemId: "snes" as const,
+  };
+  const settings = storedSettings({
+    playerAssignments: players(
+      { primaryControllerId: standardPad(0) },
+      { primaryControllerId: standardPad(1) },
+    ),
+  });
+  const compose = (platformId: string | null) =>
+    composeRuntimeInputMappingProfile(settings, platformId, [override]).gameplayBindings;
+  expect(pressedBy(compose("snes")).slice(0, 2)).toEqual(["0:x", "1:b"]);
+  expect(pressedBy(compose("nes")).slice(0, 2)).toEqual(["0:b", "1:b"]);
+  expect(pressedBy(compose(null)).slice(0, 2)).toEqual(["0:b", "1:b"]);
+});
