@@ -215,12 +215,12 @@ test("records clips with picture, sound and the right length", async () => {
   ] as const) {
     expect(Math.abs(durationSeconds - seconds)).toBeLessThan(0.5);
     expect(decode(await readFile(thumbnailFilePath))).toMatchObject({ height: 144, width: 160 });
-    const early = await playInBrowser(outputFilePath, seconds - 1.5);
-    expect(early).toMatchObject({ height: 432, width: 480 });
-    expect(Math.abs(early.seconds - durationSeconds)).toBeLessThan(0.1);
-    expect(Math.abs(early.soundSeconds - durationSeconds)).toBeLessThan(0.1);
-    expect(early.soundPeak).toBeGreaterThan(0.05);
-    expect(early.brightness).toBeGreaterThan(200);
-    expect((await playInBrowser(outputFilePath, seconds - 0.5)).brightness).toBeLessThan(50);
+    const played = await playInBrowser(outputFilePath, [seconds - 0.5, seconds - 1.5]);
+    expect(played).toMatchObject({ height: 432, width: 480 });
+    expect(Math.abs(played.seconds - durationSeconds)).toBeLessThan(0.1);
+    expect(Math.abs(played.soundSeconds - durationSeconds)).toBeLessThan(0.1);
+    expect(played.soundPeak).toBeGreaterThan(0.05);
+    expect(played.brightness[0]).toBeLessThan(50);
+    expect(played.brightness[1]).toBeGreaterThan(200);
   }
 });

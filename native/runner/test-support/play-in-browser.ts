@@ -3,8 +3,8 @@ import puppeteer from "puppeteer-core";
 import { findBrowser } from "../../../packages/chromium-shell/src/browser/find-browser.ts";
 
 export interface PlayedClip {
-  /** From 0 to 255, of the first pixel at the moment that was sought. */
-  brightness: number;
+  /** From 0 to 255, of the first pixel at each moment that was sought. */
+  brightness: number[];
   height: number;
   seconds: number;
   soundPeak: number;
@@ -13,7 +13,7 @@ export interface PlayedClip {
 }
 
 /** Runs in the page, whose types the tests don't know. */
-const playClip = `async (clip, seekToSeconds) => {
+const playClip = `async (clip, moments) => {
   const bytes = Uint8Array.from(atob(clip), (character) => character.charCodeAt(0));
   const video = document.createElement("video");
   const event = (name) => new Promise((resolve, reject) => {
@@ -23,19 +23,21 @@ const playClip = `async (clip, seekToSeconds) => {
   video.muted = true;
   video.src = URL.createObjectURL(new Blob([bytes], { type: "video/mp4" }));
   await event("loadeddata");
-  video.currentTime = seekToSeconds;
-  await event("seeked");
-  const canvas = new OffscreenCanvas(video.videoWidth, video.videoHeight);
-  const context = canvas.getContext("2d");
-  context.drawImage(video, 0, 0);
-  const { data } = context.getImageData(0, 0, canvas.width, canvas.height);
+  const context = new OffscreenCanvas(1, 1).getContext("2d");
+  const brightness = [];
+  for (const moment of moments) {
+    video.currentTime = moment;
+    await event("seeked");
+    context.drawImage(video, 0, 0);
+    brightness.push(context.getImageData(0, 0, 1, 1).data[0]);
+  }
   video.play();
   await event("timeupdate");
 
   const sound = await new OfflineAudioContext(2, 1, 48000).decodeAudioData(bytes.buffer);
   const soundPeak = sound.getChannelData(0).reduce((peak, value) => Math.max(peak, value), 0);
   return {
-    brightness: data[0],
+    brightness,
     height: video.videoHeight,
     seconds: video.duration,
     soundPeak,
@@ -44,8 +46,8 @@ const playClip = `async (clip, seekToSeconds) => {
   };
 }`;
 
-/** Plays the clip in a real browser from the given moment on. */
-export async function playInBrowser(clipPath: string, seekToSeconds: number): Promise<PlayedClip> {
+/** Seeks the given moments of the clip in a real browser, and plays on from the last. */
+export async function playInBrowser(clipPath: string, moments: number[]): Promise<PlayedClip> {
   const executablePath = findBrowser();
   if (!executablePath) throw new Error("No browser is installed.");
   const browser = await puppeteer.launch({
@@ -55,7 +57,7 @@ export async function playInBrowser(clipPath: string, seekToSeconds: number): Pr
   try {
     const page = await browser.newPage();
     const clip = (await readFile(clipPath)).toString("base64");
-    const played = await page.evaluate(`(${playClip})("${clip}", ${seekToSeconds})`);
+    const played = await page.evaluate(`(${playClip})("${clip}", [${moments}])`);
     return played as PlayedClip;
   } finally {
     await browser.close();

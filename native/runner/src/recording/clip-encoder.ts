@@ -114,9 +114,10 @@ export class ClipEncoder {
        ! aacparse ! audio/mpeg,stream-format=adts ! fdsink fd=1 sync=false`,
     );
     const durationSeconds = samplesPerSoundPacket / clipSampleRate;
-    let packets = 0;
+    let packets = -1; // encoders put an empty one in front
     const splitter = new AdtsSplitter((data) => {
       const startSeconds = packets++ * durationSeconds;
+      if (startSeconds < 0) return;
       this.#onPacket({ data, durationSeconds, isKey: true, startSeconds, track: "sound" });
     });
     pipeline.stdout.on("data", (chunk) => splitter.push(chunk));
