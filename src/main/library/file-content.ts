@@ -1,22 +1,57 @@
 import { createHash } from "node:crypto";
-import { createReadStream } from "node:fs";
-import { open } from "node:fs/promises";
+import { type FileHandle, open } from "node:fs/promises";
+
+const chunkByteLength = 512 * 1024;
+const sampleByteLength = 64 * 1024;
 
 /** Fewer bytes when the file is shorter. */
-export async function readFilePrefix(filePath: string, byteLength: number): Promise<Buffer> {
-  const file = await open(filePath, "r");
-  try {
+export function readFilePrefix(filePath: string, byteLength: number): Promise<Buffer> {
+  return withFile(filePath, async (file) => {
     const { buffer, bytesRead } = await file.read(Buffer.allocUnsafe(byteLength), 0, byteLength, 0);
     return buffer.subarray(0, bytesRead);
+  });
+}
+
+/** SHA-1 of the file, or of its first bytes. */
+export function hashFile(filePath: string, byteLength = Number.POSITIVE_INFINITY): Promise<string> {
+  return withFile(filePath, async (file) => {
+    const hash = createHash("sha1");
+    const chunk = Buffer.allocUnsafe(chunkByteLength);
+    let position = 0;
+    while (position < byteLength) {
+      const length = Math.min(chunk.length, byteLength - position);
+      const { bytesRead } = await file.read(chunk, 0, length, position);
+      if (bytesRead === 0) break;
+      hash.update(chunk.subarray(0, bytesRead));
+      position += bytesRead;
+    }
+    return hash.digest("hex");
+  });
+}
+
+/** SHA-1 of size, start, middle and end: enough to tell large files apart. */
+export function sampleFile(filePath: string): Promise<string> {
+  return withFile(filePath, async (file) => {
+    const { size } = await file.stat();
+    const hash = createHash("sha1").update(`${size}\n`);
+    const part = Buffer.allocUnsafe(sampleByteLength);
+    const lastPosition = Math.max(0, size - part.length);
+    for (const position of new Set([0, Math.floor(lastPosition / 2), lastPosition])) {
+      const { bytesRead } = await file.read(part, 0, part.length, position);
+      hash.update(part.subarray(0, bytesRead));
+    }
+    return hash.digest("hex");
+  });
+}
+
+async function withFile<Result>(
+  filePath: string,
+  read: (file: FileHandle) => Promise<Result>,
+): Promise<Result> {
+  const file = await open(filePath, "r");
+  try {
+    return await read(file);
   } finally {
     await file.close();
   }
-}
-
-export async function hashFile(filePath: string): Promise<string> {
-  const hash = createHash("sha1");
-  for await (const chunk of createReadStream(filePath, { highWaterMark: 1024 * 1024 })) {
-    hash.update(chunk);
-  }
-  return hash.digest("hex");
 }

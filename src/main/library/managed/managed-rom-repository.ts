@@ -1,26 +1,34 @@
+import { open, realpath } from "node:fs/promises";
+import path from "node:path";
 import type { RomSourceDescriptor } from "@retrovane/shared/library";
 import type { PlatformId } from "@retrovane/shared/platform";
 import type { ArchiveReader } from "../archive/archive-reader.ts";
 import { DesktopArchiveReaderFactory } from "../archive/archive-reader-factory.ts";
+import {
+  isDiscDescriptorFilePath,
+  isLikelyDiscCompanionTrackFilePath,
+} from "../disc-images/descriptor-references.ts";
+import { DesktopManagedRomContentHasher } from "./content-hasher.ts";
+import { ManagedGameCopier } from "./managed-game-copier.ts";
+import {
+  collectManagedFilePathsWithinDirectory,
+  findKeptSystemId,
+  listGameDirectoryPaths,
+  selectPrimaryManagedRomFilePaths,
+} from "./managed-game-folder.ts";
+import { isManagedLibraryGameId } from "./managed-library-game-id.ts";
 import type { DesktopManagedLibraryPathResolver } from "./managed-library-paths.ts";
+import type { ManagedRom, ManagedRomImportResult } from "./managed-rom.ts";
+import {
+  type ArchiveCompanionReference,
+  readLooseGame,
+  type SourceGame,
+  unpackArchivedGame,
+  unpackGeneratedGame,
+} from "./source-game.ts";
 
-export interface ManagedRom {
-  gameId: string;
-  managedFilePath: string;
-  /** The console found when the game was copied, where the copy alone can't tell it. */
-  keptSystemId?: PlatformId;
-}
-
-export interface ManagedRomImportResult extends ManagedRom {
-  /** Every file, of the source and of the copy, that this answer rests on. */
-  filePaths: string[];
-}
-
-export interface ArchiveCompanionReference {
-  entryPath: string;
-  /** Where the file goes, seen from the managed copy's folder. */
-  relativePath: string;
-}
+export type { ManagedRom, ManagedRomImportResult } from "./managed-rom.ts";
+export type { ArchiveCompanionReference } from "./source-game.ts";
 
 interface ImportRequest {
   fileName: string;
@@ -45,53 +53,191 @@ export interface ManagedGeneratedRomRequest extends ImportRequest {
   archivePath: string;
 }
 
-/** Decides where a game's managed copy lives, under which id, and when it has to be made. */
+/** Knows where games' managed copies live, and under which ids. */
 export class DesktopManagedRomRepository {
+  private readonly hasher: DesktopManagedRomContentHasher;
+  private readonly copier: ManagedGameCopier;
+
   constructor(
     private readonly pathResolver: DesktopManagedLibraryPathResolver,
     private readonly archiveReaderFactory = new DesktopArchiveReaderFactory(),
-  ) {}
+  ) {
+    this.hasher = new DesktopManagedRomContentHasher(() =>
+      path.join(pathResolver.getPaths().metadataDirectoryPath, "rom-content-hashes.json"),
+    );
+    this.copier = new ManagedGameCopier(pathResolver, this.hasher);
+  }
 
   getPathResolver(): DesktopManagedLibraryPathResolver {
     return this.pathResolver;
   }
 
-  /** Finds the complete managed copy of a source, or makes it. */
-  async ensureManagedRom(
-    _request: ManagedRomImportRequest,
-  ): Promise<ManagedRomImportResult | undefined> {
-    throw new Error("Not built yet.");
+  /**
+   * Finds the complete managed copy of a source, or makes it. Absent only for a deleted game; fails
+   * when a file can't be copied or unpacked.
+   */
+  ensureManagedRom(request: ManagedRomImportRequest): Promise<ManagedRomImportResult | undefined> {
+    const { fallbackSourceKey: placeKey, fileName, source, companionReferences = [] } = request;
+    if (source.kind === "file") {
+      const { filePath } = source;
+      return this.copier.ensureCopy({
+        ...request,
+        placeKey,
+        sourceFilePath: filePath,
+        probedPath: filePath,
+        readGame: (staging) => readLooseGame(filePath, fileName, staging, this.hasher),
+      });
+    }
+    const { archivePath, entryPath } = source;
+    return this.copier.ensureCopy({
+      ...request,
+      placeKey,
+      sourceFilePath: archivePath,
+      probedPath: entryPath,
+      readGame: (staging) =>
+        this.withArchiveReader(archivePath, request.archiveReader, (archiveReader) =>
+          unpackArchivedGame(archiveReader, entryPath, fileName, companionReferences, staging),
+        ),
+    });
   }
 
-  async ensureManagedGeneratedRom(
-    _request: ManagedGeneratedRomRequest,
+  /** The same for a playlist that stands for several discs of an archive. */
+  ensureManagedGeneratedRom(
+    request: ManagedGeneratedRomRequest,
   ): Promise<ManagedRomImportResult | undefined> {
-    throw new Error("Not built yet.");
+    const { archivePath, contents, fileName, companionReferences = [] } = request;
+    return this.copier.ensureCopy({
+      ...request,
+      placeKey: request.sourceKey,
+      sourceFilePath: archivePath,
+      probedPath: fileName,
+      readGame: (staging) =>
+        this.withArchiveReader(archivePath, request.archiveReader, (archiveReader) =>
+          unpackGeneratedGame(archiveReader, contents, fileName, companionReferences, staging),
+        ),
+    });
   }
 
+  /** The games of the managed library, without the companions of disc images. */
   async listManagedRoms(): Promise<ManagedRom[]> {
-    throw new Error("Not built yet.");
+    const { romsDirectoryPath } = this.pathResolver.getPaths();
+    const directoryPaths = await listGameDirectoryPaths(romsDirectoryPath);
+    const roms = await Promise.all(
+      directoryPaths.map(async (directoryPath) => {
+        const filePaths = await collectManagedFilePathsWithinDirectory(directoryPath);
+        return selectPrimaryManagedRomFilePaths(filePaths).map((managedFilePath) => ({
+          gameId: path.basename(directoryPath).toLowerCase(),
+          managedFilePath,
+          keptSystemId: findKeptSystemId(filePaths),
+        }));
+      }),
+    );
+    return roms.flat();
   }
 
-  async resolveExistingManagedRom(_filePath: string): Promise<ManagedRom | undefined> {
-    throw new Error("Not built yet.");
+  /** The game of a file that lies in a game's folder. */
+  async resolveExistingManagedRom(filePath: string): Promise<ManagedRom | undefined> {
+    const managedFilePath = path.resolve(filePath);
+    const directoryPath = this.resolveGameDirectoryPath(managedFilePath);
+    if (!directoryPath) return undefined;
+    const filePaths = await collectManagedFilePathsWithinDirectory(directoryPath);
+    if (!filePaths.includes(managedFilePath)) return undefined;
+    return {
+      gameId: path.basename(directoryPath).toLowerCase(),
+      managedFilePath,
+      keptSystemId: findKeptSystemId(filePaths),
+    };
   }
 
-  async isManagedDiscCompanionFilePath(_filePath: string): Promise<boolean> {
-    throw new Error("Not built yet.");
+  async isManagedDiscCompanionFilePath(filePath: string): Promise<boolean> {
+    const directoryPath = this.resolveGameDirectoryPath(filePath);
+    if (!directoryPath) return false;
+    const filePaths = await collectManagedFilePathsWithinDirectory(directoryPath);
+    return filePaths.some(isDiscDescriptorFilePath)
+      ? !isDiscDescriptorFilePath(filePath)
+      : isLikelyDiscCompanionTrackFilePath(filePath);
   }
 
-  /** Equal keys mean equal games; a descriptor counts with its tracks. */
-  async resolveContentKeyForFilePath(_filePath: string): Promise<string | undefined> {
-    throw new Error("Not built yet.");
+  /** Equal keys mean equal games; a descriptor counts with the tracks in its game's folder. */
+  async resolveContentKeyForFilePath(filePath: string): Promise<string | undefined> {
+    const hash = await this.hasher.resolveContentHashForFilePath(filePath);
+    const directoryPath = this.resolveGameDirectoryPath(filePath);
+    if (!hash || !directoryPath || !isDiscDescriptorFilePath(filePath)) return hash;
+    const lines = [hash];
+    for (const companionPath of await collectManagedFilePathsWithinDirectory(directoryPath)) {
+      if (isDiscDescriptorFilePath(companionPath)) continue;
+      const relativePath = path.relative(directoryPath, companionPath);
+      lines.push(`${relativePath}:${await this.hasher.resolveContentSample(companionPath)}`);
+    }
+    return lines.join("\n");
   }
 
-  async isInsideManagedLibrary(_filePath: string): Promise<boolean> {
-    throw new Error("Not built yet.");
+  /** Links are followed first. */
+  async isInsideManagedLibrary(filePath: string): Promise<boolean> {
+    const { rootDirectoryPath } = this.pathResolver.getPaths();
+    const [rootPath, realFilePath] = await Promise.all([
+      resolveLinks(rootDirectoryPath),
+      resolveLinks(filePath),
+    ]);
+    return splitRelativePath(rootPath, realFilePath) !== undefined;
   }
 
   /** After this the games' copies survive a power cut. */
-  async flushManagedRoms(_gameIds: Iterable<string>): Promise<void> {
-    throw new Error("Not built yet.");
+  async flushManagedRoms(gameIds: Iterable<string>): Promise<void> {
+    const { romsDirectoryPath } = this.pathResolver.getPaths();
+    for (const gameId of new Set(gameIds)) {
+      const directoryPath = path.join(romsDirectoryPath, gameId);
+      for (const filePath of await collectManagedFilePathsWithinDirectory(directoryPath)) {
+        await flushToDisk(filePath);
+      }
+      // Elsewhere than on Windows a new name has to be flushed with its folder.
+      if (process.platform !== "win32") await flushToDisk(directoryPath);
+    }
+    if (process.platform !== "win32") await flushToDisk(romsDirectoryPath);
+    await this.hasher.flush();
+  }
+
+  private async withArchiveReader(
+    archivePath: string,
+    openReader: ArchiveReader | undefined,
+    read: (archiveReader: ArchiveReader) => Promise<SourceGame>,
+  ): Promise<SourceGame> {
+    if (openReader) return read(openReader);
+    const archiveReader = await this.archiveReaderFactory.openArchive(archivePath);
+    if (!archiveReader) throw new Error(`${path.basename(archivePath)} can't be opened.`);
+    try {
+      return await read(archiveReader);
+    } finally {
+      await archiveReader.dispose?.();
+    }
+  }
+
+  private resolveGameDirectoryPath(filePath: string): string | undefined {
+    const { romsDirectoryPath } = this.pathResolver.getPaths();
+    const [folderName, ...rest] = splitRelativePath(romsDirectoryPath, filePath) ?? [];
+    if (!folderName || rest.length === 0 || !isManagedLibraryGameId(folderName)) return undefined;
+    return path.join(romsDirectoryPath, folderName);
+  }
+}
+
+/** The segments of a path seen from a folder; absent when it doesn't lie in it. */
+function splitRelativePath(folderPath: string, filePath: string): string[] | undefined {
+  const relativePath = path.relative(folderPath, path.resolve(filePath));
+  const [firstSegment, ...rest] = relativePath.split(path.sep);
+  const isOutside = !firstSegment || firstSegment === ".." || path.isAbsolute(relativePath);
+  return isOutside ? undefined : [firstSegment, ...rest];
+}
+
+function resolveLinks(filePath: string): Promise<string> {
+  return realpath(filePath).catch(() => path.resolve(filePath));
+}
+
+async function flushToDisk(filePath: string): Promise<void> {
+  // Windows flushes only what is open for writing.
+  const file = await open(filePath, process.platform === "win32" ? "r+" : "r");
+  try {
+    await file.sync();
+  } finally {
+    await file.close();
   }
 }

@@ -1,0 +1,137 @@
+import path from "node:path";
+import { setImmediate } from "node:timers/promises";
+import { JsonRecordFile } from "../../persistence/json-record-file.ts";
+import { hashFile, sampleFile } from "../file-content.ts";
+import { findFile } from "../find-file.ts";
+
+/** Larger files are known by a sample of their content. */
+export const maximumContentHashByteLength = 256 * 1024 * 1024;
+
+const cacheWriteDelayMs = 5000;
+
+export interface FileVersion {
+  mtimeMs: number;
+  size: number;
+}
+
+interface FileContentRecord extends FileVersion {
+  /** SHA-1 of the whole file. */
+  hash?: string;
+  /** SHA-1 of the parts that tell large files apart. */
+  sample?: string;
+}
+
+interface ContentHashCacheRecord {
+  files: Record<string, FileContentRecord>;
+  version: 1;
+}
+
+/** Reads a file's content once and remembers what it found until size or time change. */
+export class DesktopManagedRomContentHasher {
+  private readonly cacheFile: JsonRecordFile<ContentHashCacheRecord>;
+  private cache?: Promise<Map<string, FileContentRecord>>;
+  private waitingWrite?: NodeJS.Timeout;
+  private lastWrite: Promise<void> = Promise.resolve();
+
+  constructor(resolveCacheFilePath: () => string) {
+    this.cacheFile = new JsonRecordFile(resolveCacheFilePath, normalizeContentHashCache);
+  }
+
+  /** Absent when the file is too large or can't be read. */
+  async resolveContentHashForFilePath(filePath: string): Promise<string | undefined> {
+    try {
+      const version = await findFile(filePath);
+      if (!version || version.size > maximumContentHashByteLength) return undefined;
+      const known = await this.recallContentHash(filePath, version);
+      if (known) return known;
+      const hash = await hashFile(filePath);
+      await this.remember(filePath, version, { hash });
+      return hash;
+    } catch {
+      return undefined;
+    }
+  }
+
+  async recallContentHash(filePath: string, version: FileVersion): Promise<string | undefined> {
+    return (await this.recall(filePath, version))?.hash;
+  }
+
+  /** Of a file that is gone: the sample of what it was when last seen. */
+  async resolveContentSample(filePath: string): Promise<string | undefined> {
+    const version = await findFile(filePath);
+    const known = await this.recall(filePath, version);
+    if (known?.sample || !version) return known?.sample;
+    const sample = await sampleFile(filePath);
+    await this.remember(filePath, version, { sample });
+    return sample;
+  }
+
+  async remember(
+    filePath: string,
+    { mtimeMs, size }: FileVersion,
+    content: Pick<FileContentRecord, "hash" | "sample">,
+  ): Promise<void> {
+    const cache = await this.loadCache();
+    const known = await this.recall(filePath, { mtimeMs, size });
+    cache.set(path.resolve(filePath), { ...known, ...content, mtimeMs, size });
+    this.waitingWrite ??= setTimeout(() => this.flush(), cacheWriteDelayMs).unref();
+  }
+
+  /** Writes what is not on the disk yet. Losing it only costs reading the files again. */
+  flush(): Promise<void> {
+    if (this.waitingWrite) {
+      clearTimeout(this.waitingWrite);
+      this.waitingWrite = undefined;
+      this.lastWrite = this.lastWrite.then(() => this.writeCache()).catch(() => {});
+    }
+    return this.lastWrite;
+  }
+
+  private async recall(
+    filePath: string,
+    version: FileVersion | undefined,
+  ): Promise<FileContentRecord | undefined> {
+    const known = (await this.loadCache()).get(path.resolve(filePath));
+    const isCurrent =
+      !version || (known?.size === version.size && known.mtimeMs === version.mtimeMs);
+    return isCurrent ? known : undefined;
+  }
+
+  private loadCache(): Promise<Map<string, FileContentRecord>> {
+    this.cache ??= this.cacheFile.read().then(({ files }) => new Map(Object.entries(files)));
+    return this.cache;
+  }
+
+  private async writeCache(): Promise<void> {
+    const files = [...(await this.loadCache())].sort(([a], [b]) => a.localeCompare(b));
+    // Sorting and writing many entries at once would hold up the event loop.
+    await setImmediate();
+    await this.cacheFile.write({ files: Object.fromEntries(files), version: 1 });
+  }
+}
+
+function normalizeContentHashCache(stored: unknown): ContentHashCacheRecord {
+  const files = (stored as Partial<ContentHashCacheRecord> | undefined)?.files;
+  const sound = Object.entries(files ?? {}).flatMap(([filePath, record]) => {
+    const normalized = normalizeFileContentRecord(record);
+    return normalized ? [[path.resolve(filePath), normalized] as const] : [];
+  });
+  return { files: Object.fromEntries(sound), version: 1 };
+}
+
+function normalizeFileContentRecord(
+  record: Partial<FileContentRecord> | null,
+): FileContentRecord | undefined {
+  const hash = normalizeSha1(record?.hash);
+  const sample = normalizeSha1(record?.sample);
+  if (!record || !Number.isFinite(record.mtimeMs) || !Number.isFinite(record.size))
+    return undefined;
+  if (!hash && !sample) return undefined;
+  return { mtimeMs: record.mtimeMs, size: record.size, hash, sample } as FileContentRecord;
+}
+
+function normalizeSha1(value: unknown): string | undefined {
+  return typeof value === "string" && /^[0-9a-f]{40}$/i.test(value)
+    ? value.toLowerCase()
+    : undefined;
+}

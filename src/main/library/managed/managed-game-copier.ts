@@ -1,0 +1,127 @@
+import path from "node:path";
+import type { PlatformId } from "@retrovane/shared/platform";
+import { findFile } from "../find-file.ts";
+import { resolvePlatformHintByExtension } from "../platform-probe/path-hints.ts";
+import type { DesktopManagedRomContentHasher } from "./content-hasher.ts";
+import { ManagedGameIdentity } from "./game-identity.ts";
+import { failWhenIncomplete } from "./incomplete-disc-image.ts";
+import { KeyedQueue } from "./keyed-queue.ts";
+import {
+  collectManagedFilePathsWithinDirectory,
+  createKeptSystemFileName,
+  findKeptSystemId,
+} from "./managed-game-folder.ts";
+import type { DesktopManagedLibraryPathResolver } from "./managed-library-paths.ts";
+import type { ManagedRomImportResult } from "./managed-rom.ts";
+import type { SourceGame } from "./source-game.ts";
+import { type GameFile, StagingFolder } from "./staging-folder.ts";
+
+export interface GameCopyRequest {
+  /** The game's key when its content gives none. */
+  placeKey: string;
+  /** The loose file or the archive. */
+  sourceFilePath: string;
+  /** The path that the console was looked for in. */
+  probedPath: string;
+  systemId: PlatformId;
+  deletedLibraryGameIds: ReadonlySet<string>;
+  readGame: (staging: StagingFolder) => Promise<SourceGame>;
+}
+
+/** Sees to it that the library holds a complete copy of a game, exactly once. */
+export class ManagedGameCopier {
+  private readonly identity: ManagedGameIdentity;
+  private readonly queue = new KeyedQueue();
+
+  constructor(
+    private readonly pathResolver: DesktopManagedLibraryPathResolver,
+    private readonly hasher: DesktopManagedRomContentHasher,
+  ) {
+    this.identity = new ManagedGameIdentity(pathResolver, hasher);
+  }
+
+  /** Absent when the user has deleted the game. */
+  async ensureCopy(request: GameCopyRequest): Promise<ManagedRomImportResult | undefined> {
+    const staging = new StagingFolder(this.pathResolver.getPaths().romsDirectoryPath);
+    try {
+      const game = await request.readGame(staging);
+      // Games that may want the same id wait for each other.
+      return await this.queue.run(game.contentHash ?? request.placeKey, async () => {
+        const gameId = await this.identity.resolveGameId(game, request.placeKey);
+        if (request.deletedLibraryGameIds.has(gameId)) return undefined;
+        return this.completeCopy(gameId, game, request, staging);
+      });
+    } finally {
+      await staging.dispose();
+    }
+  }
+
+  /** Brings in what the game's folder lacks: everything at first, later perhaps a lost track. */
+  private async completeCopy(
+    gameId: string,
+    game: SourceGame,
+    request: GameCopyRequest,
+    staging: StagingFolder,
+  ): Promise<ManagedRomImportResult> {
+    const { romsDirectoryPath } = this.pathResolver.getPaths();
+    const directoryPath = path.join(romsDirectoryPath, gameId);
+    const keptSystemId = findKeptSystemId(
+      await collectManagedFilePathsWithinDirectory(directoryPath),
+    );
+    const { missingFiles, sourceFilePaths } = await compareWithFolder(game, directoryPath);
+
+    const arrivals: GameFile[] = [];
+    for (const file of missingFiles) {
+      arrivals.push(file.isStaged ? file : await staging.copyIn(file));
+    }
+    const newlyKeptSystemId =
+      keptSystemId || resolvePlatformHintByExtension(request.probedPath) !== request.systemId
+        ? undefined
+        : request.systemId;
+    if (newlyKeptSystemId) {
+      arrivals.push(await staging.writeIn(createKeptSystemFileName(newlyKeptSystemId), ""));
+    }
+    if (arrivals.length > 0) await staging.moveTo(directoryPath, arrivals);
+
+    const managedFilePaths = game.files.map((file) => path.join(directoryPath, file.relativePath));
+    if (missingFiles.length > 0) await this.rememberContent(game, managedFilePaths);
+    return {
+      gameId,
+      managedFilePath: managedFilePaths[0] as string,
+      keptSystemId: keptSystemId ?? newlyKeptSystemId,
+      filePaths: [request.sourceFilePath, ...sourceFilePaths, ...managedFilePaths],
+    };
+  }
+
+  /** So that neither the next scan nor a game that takes this one's place has to read the copy. */
+  private async rememberContent(
+    game: SourceGame,
+    managedFilePaths: readonly string[],
+  ): Promise<void> {
+    const [mainFilePath = ""] = managedFilePaths;
+    const main = await findFile(mainFilePath);
+    if (game.contentHash && main) {
+      await this.hasher.remember(mainFilePath, main, { hash: game.contentHash });
+    }
+    if (game.contentHash && game.files.length === 1) return;
+    for (const filePath of managedFilePaths) await this.hasher.resolveContentSample(filePath);
+  }
+}
+
+/** A copy counts as complete at its source's size; a file that only the folder has is fine too. */
+async function compareWithFolder(game: SourceGame, directoryPath: string) {
+  const missingFiles: GameFile[] = [];
+  const sourceFilePaths: string[] = [];
+  const lostPaths: string[] = [];
+  for (const file of game.files) {
+    const [source, copy] = await Promise.all([
+      findFile(file.filePath),
+      findFile(path.join(directoryPath, file.relativePath)),
+    ]);
+    if (!source && !copy) lostPaths.push(file.relativePath);
+    if (source && source.size !== copy?.size) missingFiles.push(file);
+    if (source && !file.isStaged) sourceFilePaths.push(file.filePath);
+  }
+  failWhenIncomplete("Missing referenced file", lostPaths);
+  return { missingFiles, sourceFilePaths };
+}

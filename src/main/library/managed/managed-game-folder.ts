@@ -1,0 +1,70 @@
+import { type Dirent, readdir as readdirWithCallback } from "node:fs";
+import path from "node:path";
+import { promisify } from "node:util";
+import type { PlatformId } from "@retrovane/shared/platform";
+import {
+  isDiscDescriptorFilePath,
+  isLikelyDiscCompanionTrackFilePath,
+} from "../disc-images/descriptor-references.ts";
+import { normalizeFileExtension } from "../file-extension.ts";
+import { isTemporaryName } from "../temporary-names.ts";
+
+// Three times as fast as the one of "node:fs/promises", and a scan reads thousands of folders.
+const readdir = promisify(readdirWithCallback);
+
+// An empty file whose name keeps the console of a game that only its source's path could tell.
+const keptSystemPrefix = ".console-";
+
+export function createKeptSystemFileName(systemId: PlatformId): string {
+  return `${keptSystemPrefix}${systemId}`;
+}
+
+export function findKeptSystemId(filePaths: readonly string[]): PlatformId | undefined {
+  const fileName = filePaths.map((filePath) => path.basename(filePath)).find(isKeptSystemFileName);
+  return fileName?.slice(keptSystemPrefix.length) as PlatformId | undefined;
+}
+
+/** The folders of the managed ROM folder, without those of imports under way. */
+export async function listGameDirectoryPaths(romsDirectoryPath: string): Promise<string[]> {
+  return (await readFolder(romsDirectoryPath))
+    .filter((entry) => entry.isDirectory() && !isTemporaryName(entry.name))
+    .map((entry) => path.join(romsDirectoryPath, entry.name))
+    .sort();
+}
+
+/** Every regular file below a folder; links are not followed, unreadable folders are empty. */
+export async function collectManagedFilePathsWithinDirectory(
+  directoryPath: string,
+): Promise<string[]> {
+  const filePaths: string[] = [];
+  const directoryPaths = [directoryPath];
+  for (let next = directoryPaths.pop(); next !== undefined; next = directoryPaths.pop()) {
+    for (const entry of await readFolder(next)) {
+      const entryPath = path.join(next, entry.name);
+      if (entry.isDirectory()) directoryPaths.push(entryPath);
+      if (entry.isFile() && !isTemporaryName(entry.name)) filePaths.push(entryPath);
+    }
+  }
+  return filePaths.length > 1 ? filePaths.sort((a, b) => a.localeCompare(b)) : filePaths;
+}
+
+/** The files of one game's folder that stand for games: playlists, else sheets, else all but tracks. */
+export function selectPrimaryManagedRomFilePaths(filePaths: readonly string[]): string[] {
+  const descriptors = filePaths.filter(isDiscDescriptorFilePath);
+  const playlists = descriptors.filter((filePath) => normalizeFileExtension(filePath) === "m3u");
+  if (playlists.length > 0) return playlists;
+  if (descriptors.length > 0) return descriptors;
+  return filePaths.filter(
+    (filePath) =>
+      !isLikelyDiscCompanionTrackFilePath(filePath) &&
+      !isKeptSystemFileName(path.basename(filePath)),
+  );
+}
+
+function isKeptSystemFileName(fileName: string): boolean {
+  return fileName.startsWith(keptSystemPrefix);
+}
+
+function readFolder(directoryPath: string): Promise<Dirent[]> {
+  return readdir(directoryPath, { withFileTypes: true }).catch(() => []);
+}

@@ -1,0 +1,69 @@
+import { constants, type Stats } from "node:fs";
+import { copyFile, mkdir, rename, rm, stat, writeFile } from "node:fs/promises";
+import path from "node:path";
+import { createTemporaryPath } from "../temporary-names.ts";
+
+/** A file of a game, by its place in the game's folder. */
+export interface GameFile {
+  relativePath: string;
+  /** Where its content can be read now. */
+  filePath: string;
+  isStaged?: boolean;
+}
+
+/** Where a game is put together, so that it appears in the library whole or not at all. */
+export class StagingFolder {
+  private readonly folderPath: string;
+  private exists = false;
+
+  constructor(romsDirectoryPath: string) {
+    this.folderPath = createTemporaryPath(path.join(romsDirectoryPath, "import"));
+  }
+
+  async add(
+    relativePath: string,
+    write: (filePath: string) => Promise<unknown>,
+  ): Promise<GameFile> {
+    const filePath = path.join(this.folderPath, relativePath);
+    await mkdir(path.dirname(filePath), { recursive: true });
+    this.exists = true;
+    await write(filePath);
+    return { relativePath, filePath, isStaged: true };
+  }
+
+  /** Fails when the file is still being written. */
+  copyIn(file: GameFile, version?: Stats): Promise<GameFile> {
+    return this.add(file.relativePath, async (filePath) => {
+      const before = version ?? (await stat(file.filePath));
+      // Shares the disk space with the source where the file system can.
+      await copyFile(file.filePath, filePath, constants.COPYFILE_FICLONE);
+      const after = await stat(file.filePath);
+      if (after.size !== before.size || after.mtimeMs !== before.mtimeMs) {
+        throw new Error(`The file changed while it was copied: ${file.filePath}`);
+      }
+    });
+  }
+
+  writeIn(relativePath: string, contents: string): Promise<GameFile> {
+    return this.add(relativePath, (filePath) => writeFile(filePath, contents));
+  }
+
+  /** The folder becomes the game's; in one that exists, the given files take their places. */
+  async moveTo(gameDirectoryPath: string, files: readonly GameFile[]): Promise<void> {
+    try {
+      await rename(this.folderPath, gameDirectoryPath);
+      this.exists = false;
+    } catch {
+      // The main file is the first of the list, and the last to appear.
+      for (const file of [...files].reverse()) {
+        const destinationPath = path.join(gameDirectoryPath, file.relativePath);
+        await mkdir(path.dirname(destinationPath), { recursive: true });
+        await rename(file.filePath, destinationPath);
+      }
+    }
+  }
+
+  async dispose(): Promise<void> {
+    if (this.exists) await rm(this.folderPath, { recursive: true, force: true });
+  }
+}
