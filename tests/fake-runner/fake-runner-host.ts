@@ -4,6 +4,7 @@ import type {
   RunnerLoadRomPayload,
   RunnerStatusSnapshot,
 } from "@retrovane/shared/emulation";
+import { defaultDesktopAudioVideoSettingsSnapshot } from "@retrovane/shared/settings";
 import { DesktopManagedLibraryPathResolver } from "../../src/main/library/managed/managed-library-paths.ts";
 import { RunnerProcessManager } from "../../src/main/runner/runner-process-manager.ts";
 
@@ -67,12 +68,7 @@ export class FakeRunnerHost {
 
 export function createLoadRomPayload(title = "Harbor Lights"): RunnerLoadRomPayload {
   return {
-    audioSettings: {
-      emulatorVolume: 100,
-      outputDeviceId: "systemDefault",
-      outputDeviceLabel: null,
-      startMuted: false,
-    },
+    audioSettings: defaultDesktopAudioVideoSettingsSnapshot.audio,
     clipRecordingSettings: {
       cacheDirectoryPath: "/cache",
       gstreamerRuntime: null,
@@ -81,7 +77,7 @@ export function createLoadRomPayload(title = "Harbor Lights"): RunnerLoadRomPayl
       replayLengthSeconds: 30,
     },
     coreGraphicsProfile: "native",
-    coreId: "gambatte",
+    coreId: "mgba",
     gameId: "a".repeat(40),
     hardwareRenderFrameRateLimit: 60,
     platformId: "gb",

@@ -35,7 +35,7 @@ export class FrameIpcDeliveryScheduler {
     const elapsedMs = performance.now() - this.lastDeliveryAtMs;
     this.scheduledDelivery = setTimeout(
       () => this.deliverPendingFrame(),
-      Math.max(0, minimumIntervalMs - elapsedMs),
+      Math.max(0, Math.ceil(minimumIntervalMs - elapsedMs)),
     );
   }
 

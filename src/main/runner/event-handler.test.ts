@@ -3,7 +3,7 @@ import { beforeEach, describe, expect, it, vi } from "vitest";
 import { RunnerProcessEventHandler } from "./event-handler.ts";
 
 const session: RunnerActiveSession = {
-  coreId: "gambatte",
+  coreId: "mgba",
   gameId: "game",
   platformId: "gb",
   runState: "running",

@@ -343,7 +343,7 @@ describe("what a game leaves behind", () => {
     await host.runner.saveState({ sessionId, slotId: "slot-2" });
     await host.runner.loadState({ sessionId, slotId: "slot-2" });
 
-    const corePath = path.join(gameFolder, "gambatte", "slot-2.ss");
+    const corePath = path.join(gameFolder, "mgba", "slot-2.ss");
     expect(existsSync(corePath)).toBe(true);
     expect(host.commandsNamed("loadState")).toMatchObject([
       { payload: { stateFilePath: path.join(gameFolder, "slot-2.ss") } },

@@ -2,7 +2,7 @@ export const rawFrameProtocolVersion = 1;
 export const rawFrameHeaderLength = 36;
 export const maximumFramePayloadBytes = 128 * 1024 * 1024;
 
-const magic = "RVRF";
+const magic = Buffer.from("RVRF").readUInt32BE();
 
 export interface RawFrameHeader {
   frameIndex: number;
@@ -17,7 +17,7 @@ export interface RawFrameHeader {
 
 /** The header in these 36 bytes, or the reason why they are none. */
 export function decodeRawFrameHeader(bytes: Buffer): RawFrameHeader | string {
-  if (bytes.toString("latin1", 0, magic.length) !== magic) {
+  if (bytes.readUInt32BE(0) !== magic) {
     return "Raw frame stream sent an invalid frame header.";
   }
   const version = bytes.readUInt16BE(4);

@@ -129,7 +129,7 @@ function resolveControllerDeviceId(
   const profile = settings
     ? resolveCoreInputMappingProfileForPlatform(settings, platformId)
     : defaultCoreInputMappingProfiles.find(({ systemId }) => systemId === platformId);
-  return resolveLibretroControllerDeviceIdForCoreInputMappingProfile(profile ?? null);
+  return resolveLibretroControllerDeviceIdForCoreInputMappingProfile(profile);
 }
 
 async function warnOnFailure(step: string, run: () => Promise<void>): Promise<void> {
