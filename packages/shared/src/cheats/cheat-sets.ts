@@ -1,23 +1,5 @@
 import type { PlatformId } from "../platform/index.ts";
-
-/** The forms in which cheat codes are written. */
-export type CheatType =
-  | "AUTODETECT"
-  | "GBA_CODEBREAKER"
-  | "GBA_GAMESHARK"
-  | "GBA_PRO_ACTION_REPLAY"
-  | "GBA_VBA"
-  | "GB_GAMESHARK"
-  | "GB_GAMEGENIE"
-  | "GB_VBA"
-  | "GENESIS_LIBRETRO"
-  | "GAMECUBE_LIBRETRO"
-  | "GAME_GEAR_LIBRETRO"
-  | "MASTER_SYSTEM_LIBRETRO"
-  | "NES_LIBRETRO"
-  | "SNES_LIBRETRO"
-  | "PSP_LIBRETRO"
-  | "LIBRETRO";
+import type { CheatType } from "./cheat-types.ts";
 
 /** Code lines of one game that are switched on and off together. */
 export interface CheatSet {

@@ -1,1 +1,2 @@
 export * from "./cheat-sets.ts";
+export * from "./cheat-types.ts";

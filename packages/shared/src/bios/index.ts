@@ -1,0 +1,2 @@
+export * from "./bios-manager.ts";
+export * from "./bios-requirements.ts";
