@@ -1,0 +1,159 @@
+import { randomBytes } from "node:crypto";
+import { readdir, readFile, rm, symlink, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import path from "node:path";
+import { describe, expect, it } from "vitest";
+import {
+  createRawZip,
+  createSevenZip,
+  createTestFolder,
+  createZip,
+  readFiles,
+} from "../testing/test-files.ts";
+import type { ArchiveReader } from "./archive-reader.ts";
+import { DesktopArchiveReaderFactory } from "./archive-reader-factory.ts";
+import { SevenZipArchiveReader } from "./seven-zip-archive-reader.ts";
+import { ZipArchiveReader } from "./zip-archive-reader.ts";
+
+const factory = new DesktopArchiveReaderFactory();
+const megabyte = 1024 * 1024;
+
+const files = {
+  "dir/Game.bin": "game",
+  "-y.bin": "hyphen",
+  "@list.bin": "at sign",
+  "s*r.bin": "star",
+  "star.bin": "no star",
+  "Spiel für 日本.bin": "unicode",
+  "a = b.bin": "equals",
+  "empty.bin": "",
+  "large.bin": randomBytes(3 * megabyte),
+};
+
+const readers: [string, string, (archivePath: string) => Promise<ArchiveReader>][] = [
+  ["7z through the program", "-a*.7z", async (file) => new SevenZipArchiveReader(file)],
+  ["ZIP through the program", "@a.zip", async (file) => new SevenZipArchiveReader(file, "zip")],
+  ["ZIP without the program", "a.zip", (file) => ZipArchiveReader.open(file)],
+];
+
+describe.each(readers)("%s", (name, fileName, open) => {
+  const create = async (folder: string) => {
+    const archivePath = path.join(folder, fileName);
+    return fileName.endsWith("7z")
+      ? createSevenZip(archivePath, files)
+      : createZip(archivePath, files);
+  };
+
+  it("finds entries in any writing, and no folders", async () => {
+    const reader = await open(await create(await createTestFolder()));
+    for (const written of ["DIR\\Game.BIN", "./dir//game.bin", "dir/game.bin"]) {
+      expect(await reader.resolveExistingEntryPath(written)).toBe("dir/Game.bin");
+    }
+    expect(await reader.getEntry("dir/game.bin")).toMatchObject({ size: 4, isDirectory: false });
+    expect(await reader.getEntry("dir")).toBeUndefined();
+    expect(await reader.extractEntryToFile("dir", "/nowhere")).toBe(false);
+  });
+
+  it.each(["read one by one", "prepared in one run"])(
+    "gives every entry's own bytes, %s",
+    async (way) => {
+      const folder = await createTestFolder();
+      const reader = await open(await create(folder));
+      if (way !== "read one by one")
+        await reader.prepareEntriesForRandomAccess?.(Object.keys(files));
+      for (const [entryPath, content] of Object.entries(files)) {
+        const destination = path.join(folder, "out", entryPath);
+        expect(await reader.extractEntryToFile(entryPath, destination), entryPath).toBe(true);
+        expect((await readFile(destination)).equals(Buffer.from(content)), entryPath).toBe(true);
+        if (entryPath !== "large.bin") expect(await reader.readEntryText(entryPath)).toBe(content);
+      }
+      const prefix = await reader.readEntryPrefix("large.bin", megabyte);
+      expect(prefix?.equals(files["large.bin"].subarray(0, megabyte))).toBe(true);
+      const whole = await reader.readEntryBuffer("large.bin");
+      expect(whole?.length).toBe(name === "ZIP without the program" ? 3 * megabyte : undefined);
+      await reader.dispose?.();
+    },
+  );
+
+  it("leaves a destination alone when the entry is damaged", async () => {
+    const folder = await createTestFolder({ "kept.bin": "old" });
+    const archivePath = await create(folder);
+    const bytes = await readFile(archivePath);
+    // The large entry fills nearly the whole archive.
+    bytes.fill(0x55, megabyte, megabyte + 1000);
+    await writeFile(archivePath, bytes);
+    const reader = await open(archivePath);
+    expect(await reader.extractEntryToFile("large.bin", path.join(folder, "kept.bin"))).toBe(false);
+    expect(Object.keys(await readFiles(folder))).toHaveLength(2);
+    expect(await readFile(path.join(folder, "kept.bin"), "utf8")).toBe("old");
+  });
+});
+
+describe("an archive that means harm", () => {
+  const hostileNames = ["../up.bin", "/absolute.bin", "a/../../up.bin", "C:\\drive.bin"];
+
+  it.each([
+    ["with the program", (archivePath: string) => factory.openArchive(archivePath)],
+    ["without the program", (archivePath: string) => ZipArchiveReader.open(archivePath)],
+  ])("shows neither paths that lead out of it nor links, %s", async (_, open) => {
+    const folder = await createTestFolder();
+    const archivePath = path.join(folder, "hostile.zip");
+    await writeFile(
+      archivePath,
+      createRawZip([
+        ...hostileNames.map((name) => ({ name })),
+        { name: "link.bin", mode: 0o120777 },
+        { name: "linked", mode: 0o120777 },
+        { name: "linked/file.bin" },
+        { name: "./good.bin" },
+      ]),
+    );
+    const reader = (await open(archivePath)) as ArchiveReader;
+    expect((await reader.listEntries()).map((entry) => entry.entryPath)).toEqual(["good.bin"]);
+    expect(await reader.readEntryText("good.bin")).toBe("content of ./good.bin");
+  });
+
+  it("reads no prepared file through a link", async () => {
+    const folder = await createTestFolder({ "secret.txt": "secret" });
+    const archivePath = path.join(folder, "a.7z");
+    const reader = new SevenZipArchiveReader(
+      await createSevenZip(archivePath, { "a/b.bin": "ours" }),
+    );
+    const earlierCaches = await listCaches();
+    await reader.prepareEntriesForRandomAccess(["a/b.bin"]);
+    const [cache = ""] = (await listCaches()).filter((name) => !earlierCaches.includes(name));
+    const [unpacked = ""] = await readdir(path.join(tmpdir(), cache));
+    const cachedFilePath = path.join(tmpdir(), cache, unpacked, "a/b.bin");
+    await rm(cachedFilePath);
+    await symlink(path.join(folder, "secret.txt"), cachedFilePath);
+
+    expect(await reader.readEntryText("a/b.bin")).toBe("ours");
+    await reader.dispose();
+    expect(await listCaches()).not.toContain(cache);
+  });
+});
+
+describe("opening", () => {
+  it.each([
+    ["GAME.7Z", "sevenZip"],
+    ["Game.tar.zip", "zip"],
+    [".zip", undefined],
+    ["zip", undefined],
+    ["Game.constructor", undefined],
+  ])("takes %s for %s", (fileName, kind) => {
+    expect(factory.getArchiveKindForPath(`/games/${fileName}`)).toBe(kind);
+  });
+
+  it("opens an empty ZIP, but no empty 7z and nothing broken", async () => {
+    const folder = await createTestFolder({ "broken.zip": "no archive", "broken.7z": "none" });
+    const emptyZip = await factory.openArchive(await createZip(path.join(folder, "empty.zip"), {}));
+    expect(await emptyZip?.listEntries()).toEqual([]);
+    for (const name of ["broken.zip", "broken.7z", "missing.zip"]) {
+      expect(await factory.openArchive(path.join(folder, name)), name).toBeUndefined();
+    }
+  });
+});
+
+async function listCaches(): Promise<string[]> {
+  return (await readdir(tmpdir())).filter((name) => name.startsWith("retrovane-7z-cache-"));
+}
