@@ -35,8 +35,10 @@ export class FakeRunnerHost {
     });
   }
 
-  /** The commands that the runner has received, in order. */
-  get commands(): RunnerCommandEnvelope[] {
+  /** The commands that the runner has received and answered, in order. */
+  async receivedCommands(): Promise<RunnerCommandEnvelope[]> {
+    // Replies and error output come through two pipes, read in the same turn in any order.
+    await new Promise(setImmediate);
     return [...this.stderr.matchAll(/^received (.*)\n/gm)].map(([, command]) =>
       JSON.parse(command as string),
     );
@@ -44,10 +46,6 @@ export class FakeRunnerHost {
 
   get sessionId(): string {
     return this.runner.getStatusSnapshot().activeSession?.sessionId ?? "none";
-  }
-
-  commandsNamed(name: RunnerCommandEnvelope["name"]): RunnerCommandEnvelope[] {
-    return this.commands.filter((command) => command.name === name);
   }
 
   async play(title = "Harbor Lights"): Promise<void> {

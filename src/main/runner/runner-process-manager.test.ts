@@ -2,7 +2,11 @@ import { existsSync, mkdtempSync, rmSync } from "node:fs";
 import { mkdir, readdir, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import path from "node:path";
-import type { EmulatorInputState, FrameReadyEventPayload } from "@retrovane/shared/emulation";
+import type {
+  EmulatorInputState,
+  FrameReadyEventPayload,
+  RunnerCommandName,
+} from "@retrovane/shared/emulation";
 import { app } from "electron";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { FakeRunnerHost } from "../../../tests/fake-runner/fake-runner-host.ts";
@@ -31,6 +35,10 @@ afterEach(() => {
   for (const { runner } of hosts.splice(0)) runner.stop();
   rmSync(userDataPath, { force: true, recursive: true });
 });
+
+async function receivedCommands(host: FakeRunnerHost, wantedName: RunnerCommandName) {
+  return (await host.receivedCommands()).filter(({ name }) => name === wantedName);
+}
 
 /** Timers are ours, while pipes and sockets stay real. */
 function controlTimers(): void {
@@ -65,7 +73,7 @@ describe("playing", () => {
       detail: `Session closed: ${sessionId}`,
       phase: "ready",
     });
-    expect(host.commands.map(({ name }) => name)).toEqual([
+    expect((await host.receivedCommands()).map(({ name }) => name)).toEqual([
       "initializeRunner",
       "pingRunner",
       "loadRom",
@@ -85,7 +93,7 @@ describe("playing", () => {
     await new Promise(setImmediate);
     await host.runner.pause({ sessionId: host.sessionId });
 
-    expect(host.commandsNamed("setInputState")).toMatchObject([
+    expect(await receivedCommands(host, "setInputState")).toMatchObject([
       {
         payload: {
           inputState: { capturedAt: "second" },
@@ -135,7 +143,7 @@ describe("without a game", () => {
     await host.runner.setPlaybackSpeed({ playbackSpeedRatio: 2, sessionId: null });
     await ready;
     await host.runner.getControllerMetadata();
-    expect(host.commandsNamed("setPlaybackSpeed")).toEqual([]);
+    expect(await receivedCommands(host, "setPlaybackSpeed")).toEqual([]);
   });
 
   it("says that there is nothing to save", async () => {
@@ -345,7 +353,7 @@ describe("what a game leaves behind", () => {
 
     const corePath = path.join(gameFolder, "mgba", "slot-2.ss");
     expect(existsSync(corePath)).toBe(true);
-    expect(host.commandsNamed("loadState")).toMatchObject([
+    expect(await receivedCommands(host, "loadState")).toMatchObject([
       { payload: { stateFilePath: path.join(gameFolder, "slot-2.ss") } },
       { payload: { stateFilePath: corePath } },
     ]);

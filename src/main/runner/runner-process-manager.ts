@@ -194,7 +194,7 @@ export class RunnerProcessManager {
     try {
       this.runnerProcess = this.spawnRunner(binaryPath);
     } catch (error) {
-      this.handleFailedStart(error as Error);
+      this.handleProcessError(error as Error);
       return;
     }
     this.diagnostics.startHangWatchdog();
@@ -218,7 +218,9 @@ export class RunnerProcessManager {
       process.env,
     );
     const runnerProcess: RunnerProcess = new RunnerProcess(binaryPath, environment, {
-      onError: (error) => this.handleProcessError(runnerProcess, error),
+      onError: (error) => {
+        if (!this.isReplaced(runnerProcess)) this.handleProcessError(error);
+      },
       onExit: (exitCode, signal) => this.handleRunnerExit(runnerProcess, exitCode, signal),
       onPipeError: (error) => this.handleRunnerStdinError(runnerProcess, error, null),
       onStderr: (text) => {
@@ -235,22 +237,19 @@ export class RunnerProcessManager {
     return runnerProcess;
   }
 
-  private handleProcessError(runnerProcess: RunnerProcess, error: Error): void {
-    if (this.isReplaced(runnerProcess)) return;
-    if (!runnerProcess.hasStarted) {
-      this.handleFailedStart(error);
-      return;
+  private handleProcessError(error: Error): void {
+    this.diagnostics.capture({ commandName: "runnerProcessError", message: error.message });
+    if (!this.runnerProcess?.hasStarted) {
+      // No exit will follow, so the next operation must be free to start another process.
+      this.forgetProcess();
+      this.pendingCommands.rejectAll(error);
     }
-    this.diagnostics.capture({ commandName: "runnerProcessError", message: error.message });
-    this.showProcessError(error);
-  }
-
-  /** No exit will follow, so the next operation must be free to start another process. */
-  private handleFailedStart(error: Error): void {
-    this.diagnostics.capture({ commandName: "runnerProcessError", message: error.message });
-    this.forgetProcess();
-    this.pendingCommands.rejectAll(error);
-    this.showProcessError(error);
+    this.updateStatus({
+      ...this.status,
+      activeSession: null,
+      detail: error.message,
+      phase: "error",
+    });
   }
 
   private handleRunnerExit(
@@ -591,15 +590,6 @@ export class RunnerProcessManager {
   private showNoRunner(phase: "missing" | "starting" | "stopped", detail: string): void {
     this.updateStatus({ activeSession: null, detail, phase, supportedPlatformIds: [] });
   }
-
-  private showProcessError(error: Error): void {
-    this.updateStatus({
-      ...this.status,
-      activeSession: null,
-      detail: error.message,
-      phase: "error",
-    });
-  }
 }
 
 function isExpectedRunnerPipeError(error: NodeJS.ErrnoException): boolean {
@@ -613,5 +603,5 @@ function isExpectedRunnerPipeError(error: NodeJS.ErrnoException): boolean {
 function createUnavailableControllerMetadataSnapshot(
   error: string,
 ): NativeControllerMetadataSnapshot {
-  return { controllers: [], error, provider: "sdl", providerAvailable: false };
+  return { controllers: [], error, provider: "none", providerAvailable: false };
 }
