@@ -1,3 +1,4 @@
+import { existsSync } from "node:fs";
 import {
   type ClipCaptureStatusSnapshot,
   type ClipRecordingResult,
@@ -16,6 +17,7 @@ import {
   type SetInputStatePayload,
 } from "@retrovane/shared/emulation";
 import type { DesktopManagedLibraryPathResolver } from "../library/managed/managed-library-paths.ts";
+import { DesktopSaveStateSlotService } from "../library/save-states/save-state-slots.ts";
 import {
   clipEncodingRunnerCommandNames,
   createRunnerCommandEnvelope,
@@ -30,7 +32,6 @@ import { LatestInputState } from "./latest-input-state.ts";
 import { ListenerSet } from "./listener-set.ts";
 import { RunnerPendingCommandRegistry } from "./pending-commands.ts";
 import { RunnerProcess } from "./runner-process.ts";
-import { SessionSaveStatePaths } from "./save-state-paths.ts";
 import { ScreenshotPathAllocator } from "./screenshot-paths.ts";
 
 export const closeRomForceStopTimeoutMs = 2_500;
@@ -125,7 +126,7 @@ export class RunnerProcessManager {
       this.pendingCommands.resolveWithResult(requestId, result),
     updateStatus: (status) => this.updateStatus(status),
   });
-  private readonly saveStatePaths: SessionSaveStatePaths;
+  private readonly saveStateSlots: DesktopSaveStateSlotService;
   private readonly screenshotPaths: ScreenshotPathAllocator;
 
   constructor(
@@ -133,7 +134,7 @@ export class RunnerProcessManager {
     private readonly runnerBinaryPathResolver: RunnerBinaryPathResolver,
     private readonly runnerProcessEnvironmentFactory: RunnerProcessEnvironmentFactory,
   ) {
-    this.saveStatePaths = new SessionSaveStatePaths(desktopManagedLibraryPathResolver);
+    this.saveStateSlots = new DesktopSaveStateSlotService(desktopManagedLibraryPathResolver);
     this.screenshotPaths = new ScreenshotPathAllocator(desktopManagedLibraryPathResolver);
   }
 
@@ -370,18 +371,15 @@ export class RunnerProcessManager {
   async saveState({ sessionId, slotId }: SessionRequest & { slotId: string }): Promise<void> {
     const session = this.getActiveSessionForCommand();
     if (!session) return;
-    await this.sendCommandAndWait("saveState", {
-      previewFilePath: this.saveStatePaths.resolveSaveStatePreviewFilePath(session, slotId),
-      sessionId,
-      slotId,
-      stateFilePath: this.saveStatePaths.resolveSaveStateFilePath(session, slotId),
-    });
+    const { current } = this.saveStateSlots.resolveSlotFiles({ ...session, slotId });
+    await this.sendCommandAndWait("saveState", { ...current, sessionId, slotId });
   }
 
   async loadState({ sessionId, slotId }: SessionRequest & { slotId: string }): Promise<void> {
     const session = this.getActiveSessionForCommand();
     if (!session) return;
-    const stateFilePath = this.saveStatePaths.resolveLoadStateFilePath(session, slotId);
+    const { current, legacy } = this.saveStateSlots.resolveSlotFiles({ ...session, slotId });
+    const { stateFilePath } = legacy && !existsSync(current.stateFilePath) ? legacy : current;
     this.diagnostics.recordLoadStateDiagnostic(slotId, "slot");
     await this.sendCommandAndWait("loadState", { sessionId, slotId, stateFilePath });
   }
