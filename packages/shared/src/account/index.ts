@@ -1,1 +1,2 @@
 export * from "./service-configuration.ts";
+export * from "./update-check.ts";

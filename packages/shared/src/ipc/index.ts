@@ -1,0 +1,5 @@
+export * from "./channels.ts";
+export * from "./desktop-api.ts";
+export * from "./events.ts";
+export * from "./handlers.ts";
+export * from "./requests.ts";

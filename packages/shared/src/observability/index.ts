@@ -1,0 +1,2 @@
+export * from "./crash-report-configuration.ts";
+export * from "./preload-issue-report.ts";
