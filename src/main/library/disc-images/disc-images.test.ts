@@ -1,0 +1,129 @@
+import path from "node:path";
+import { describe, expect, it } from "vitest";
+import { createTestFolder } from "../testing/test-files.ts";
+import { collectDiscCompanionFileReferences } from "./companion-files.ts";
+import {
+  isLikelyDiscCompanionTrackFilePath,
+  parseDescriptorReferencePaths,
+} from "./descriptor-references.ts";
+import { parseDiscSetTitleFromPathLike } from "./disc-set-title.ts";
+import { createManagedMultiDiscM3uContent } from "./generated-playlist.ts";
+
+describe("descriptor texts", () => {
+  it.each<[string, string, string[]]>([
+    [
+      "a.cue",
+      '\uFEFFfile "Game (Track 1).bin" binary\r\n  TRACK 01 AUDIO\r\n FILE  Game Track 2.wav  WAVE \r\n',
+      ["Game (Track 1).bin", "Game Track 2.wav"],
+    ],
+    [
+      "a.cue",
+      'FILE "a.bin"\nFILE "b.bin" OTHER\nREM FILE "c.bin" BINARY\nFILE " " WAVE\nFILES d MP3',
+      [],
+    ],
+    [
+      "a.gdi",
+      '3\n1 0 4 2352 track01.bin 0\r\n 2 756 0 2352 "track 02.raw" 0 \n3 1 1 1 2352\n',
+      ["track01.bin", "track 02.raw"],
+    ],
+    [
+      "a.m3u",
+      "#EXTM3U\n\n  Game (Disc 1).cue \r\n#no\nGame (Disc 2).cue",
+      ["Game (Disc 1).cue", "Game (Disc 2).cue"],
+    ],
+    ["a.txt", "Game.cue", []],
+  ])("of %s name %#", (fileName, text, references) => {
+    expect(parseDescriptorReferencePaths(fileName, text)).toEqual(references);
+  });
+
+  it("take no time to read when a line is hostile", () => {
+    const blanks = " ".repeat(200_000);
+    const start = performance.now();
+    for (const extension of ["cue", "gdi", "m3u"]) {
+      for (const line of [
+        `FILE${blanks}x${blanks}y`,
+        `1 1 1 1${blanks}x${blanks}y`,
+        `1${blanks}`,
+      ]) {
+        parseDescriptorReferencePaths(`a.${extension}`, line);
+      }
+    }
+    expect(performance.now() - start).toBeLessThan(500);
+  });
+
+  it("are written with one relative path a line", () => {
+    expect(createManagedMultiDiscM3uContent(["CD1\\Game 1.cue", "./Game 2.cue"])).toBe(
+      "CD1/Game 1.cue\nGame 2.cue\n",
+    );
+  });
+});
+
+it.each([
+  ["Game (Track 02).bin", true],
+  ["track1.wav", true],
+  ["Soundtrack 2.wav", false],
+  ["Game.bin", false],
+  ["Track 2.iso", false],
+])("takes %s for a track: %s", (fileName, isTrack) => {
+  expect(isLikelyDiscCompanionTrackFilePath(fileName)).toBe(isTrack);
+});
+
+describe("companions on disk", () => {
+  const collect = async (files: Record<string, string>, descriptor: string) => {
+    const folder = await createTestFolder(files);
+    const references = await collectDiscCompanionFileReferences(path.join(folder, descriptor));
+    return references.map(({ relativePath, sourceFilePath }) => [
+      relativePath,
+      path.relative(folder, sourceFilePath),
+    ]);
+  };
+
+  it("of a playlist include those of its sheets, and end", async () => {
+    const files = {
+      "M/Game.m3u": "Disc 1/Game.cue\nOther.m3u\nGame.m3u",
+      "M/Other.m3u": "Game.m3u",
+      "M/Disc 1/Game.cue": 'FILE "Game (Track 1).bin" BINARY',
+    };
+    expect(await collect(files, "M/Game.m3u")).toEqual([
+      ["Disc 1/Game.cue", "M/Disc 1/Game.cue"],
+      ["Other.m3u", "M/Other.m3u"],
+      ["Game.m3u", "M/Game.m3u"],
+      ["Disc 1/Game (Track 1).bin", "M/Disc 1/Game (Track 1).bin"],
+    ]);
+  });
+
+  it("lie in the sheet's folder, or are named by an absolute path", async () => {
+    const text = 'FILE "../up.bin" BINARY\nFILE "/rips/a.bin" BINARY\nFILE "a/../b.bin" BINARY';
+    const references = await collect({ "x/Game.cue": text }, "x/Game.cue");
+    expect(references.map(([relativePath]) => relativePath)).toEqual(["a.bin", "b.bin"]);
+  });
+});
+
+describe("disc set titles", () => {
+  it.each([
+    ["Harbor Lights (USA) (Disc 2).cue", 2, "Harbor Lights (USA)", "harbor lights usa"],
+    ["sets\\Game [Disc 1].cue", 1, "Game", "game"],
+    ["Game - Disc II.gdi", 2, "Game", "game"],
+    ["Game_CD3.cue", 3, "Game", "game"],
+    ["Game (Disk 0).cue", 0, "Game", "game"],
+    ["Game Disc 1 Disc 2.cue", 1, "Game", "game"],
+    ["Game (Disc 1 of 2).cue", 1, "Game of 2)", "game of 2"],
+    ["Game (Disc 1)(USA).cue", 1, "Game)(USA)", "game usa"],
+    ["Game (Disc 1) (USA).cue", 1, "Game (USA)", "game usa"],
+    ["Game CDI.cue", 1, "Game", "game"],
+    ["Game Disc MIX.cue", 1009, "Game", "game"],
+  ])("of %s", (name, discNumber, displayTitle, groupKey) => {
+    expect(parseDiscSetTitleFromPathLike(name)).toEqual({ discNumber, displayTitle, groupKey });
+  });
+
+  it.each([
+    "Game CD.cue",
+    "Game.Disc.2.cue",
+    "GameDisc2.cue",
+    "Game [Disc 1][USA].cue",
+    "Disc 1.cue",
+    "Tales Vol. 2 (Disc 1)",
+  ])("aren't found in %s", (name) => {
+    expect(parseDiscSetTitleFromPathLike(name)).toBeUndefined();
+  });
+});

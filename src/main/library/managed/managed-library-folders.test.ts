@@ -1,0 +1,79 @@
+import { mkdtemp, readdir } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import path from "node:path";
+import { beforeEach, expect, it, vi } from "vitest";
+import { DesktopLibraryGameAssetDeletionService } from "../cleanup/game-asset-deletion-service.ts";
+import { createTemporaryPath } from "../temporary-names.ts";
+import { createTestFolder, readFiles, writeFiles } from "../testing/test-files.ts";
+import { DesktopManagedLibraryDirectoryService } from "./managed-library-directory-service.ts";
+import { DesktopManagedLibraryPathResolver } from "./managed-library-paths.ts";
+
+const userData = vi.hoisted(() => ({ path: "" }));
+vi.mock("electron", () => ({ app: { getPath: () => userData.path } }));
+
+const pathResolver = new DesktopManagedLibraryPathResolver();
+const id = "a".repeat(40);
+
+beforeEach(async () => {
+  userData.path = await createTestFolder();
+});
+
+const writeNames = (names: string[]) =>
+  writeFiles(userData.path, Object.fromEntries(names.map((name) => [name, ""])));
+
+it("makes the folders and removes what an interrupted run left behind", async () => {
+  const uuid = "0b0f4c3a-1111-4222-8333-444455556666";
+  const kept = [
+    `managed-library/roms/${id}/Game.nes`,
+    `managed-library/roms/${id}/Game.nes.tmp-abc`,
+    createTemporaryPath(`managed-library/roms/${id}/Now.nes`),
+    "managed-library/metadata/library-game-metadata.json",
+  ];
+  const stale = [
+    `managed-library/roms/${id}/deep/Game.nes.tmp-1-1700000000000`,
+    // A new process may have got the old one's id.
+    `managed-library/roms/import.tmp-${process.pid}-1700000000000/Game.nes`,
+    `managed-library/metadata/disc-sets/.a.m3u.1.1700000000000.${uuid}.tmp`,
+    `managed-library/preferences/.a.json.1.1700000000000.${uuid}.tmp`,
+    `.settings.json.1.1700000000000.${uuid}.tmp`,
+  ];
+  await writeNames([...kept, ...stale]);
+  const abandonedCache = await mkdtemp(path.join(tmpdir(), "retrovane-7z-cache-"));
+  await writeFiles(abandonedCache, { "unpacked.tmp-999999999-1/Game.nes": "" });
+
+  await new DesktopManagedLibraryDirectoryService(pathResolver).ensureReady();
+
+  expect(Object.keys(await readFiles(userData.path))).toEqual(kept.sort());
+  expect(await readdir(tmpdir())).not.toContain(path.basename(abandonedCache));
+  expect((await readdir(path.join(userData.path, "managed-library"))).sort()).toEqual([
+    ".netplay-relay",
+    "artwork",
+    "bios",
+    "cheats",
+    "clips",
+    "configs",
+    "core-data",
+    "metadata",
+    "preferences",
+    "roms",
+    "save-states",
+    "screenshots",
+  ]);
+});
+
+it("deletes the files of one game, and no others", async () => {
+  const folders = ["roms", "cheats", "configs", "preferences", "save-states", "screenshots"];
+  const own = [
+    ...folders.map((folder) => `${folder}/${id}/a`),
+    `artwork/${id}-1.png`,
+    `artwork/${id}-2.jpg`,
+  ];
+  const others = [`artwork/${id}b-1.png`, `clips/${id}/a`, `roms/${"b".repeat(40)}/a`, "roms/a"];
+  const inLibrary = (name: string) => `managed-library/${name}`;
+  await writeNames([...own, ...others].map(inLibrary));
+  const service = new DesktopLibraryGameAssetDeletionService(pathResolver);
+  for (const libraryGameId of [".", "..", "", "missing", id]) {
+    await service.deleteGameAssets({ libraryGameId });
+  }
+  expect(Object.keys(await readFiles(userData.path))).toEqual(others.map(inLibrary).sort());
+});
