@@ -52,11 +52,12 @@ export class DesktopLibraryGameDiscSetResolver {
   ): Promise<LibraryGame | undefined> {
     const parent = gameById.get(discSet.parentLibraryGameId);
     const discs = createDiscSummaries(discSet, gameById);
-    if (!parent || discs.length < 2) return undefined;
+    const [firstDisc] = discs;
+    if (!parent || !firstDisc || discs.length < 2) return undefined;
 
     const { id, parentLibraryGameId, systemId, title } = discSet;
     const bootDisc =
-      discs.find((disc) => disc.libraryGameId === discSet.bootDiscLibraryGameId) ?? discs[0];
+      discs.find((disc) => disc.libraryGameId === discSet.bootDiscLibraryGameId) ?? firstDisc;
     const summary: LibraryGameDiscSetSummary = {
       bootDiscLibraryGameId: bootDisc.libraryGameId,
       discCount: discs.length,

@@ -22,9 +22,9 @@ const genreIds = new Set<unknown>(defaultGameGenreDescriptors.map(({ id }) => id
 /** Lays what is stored about a game over what the scan found out. */
 export function applyLibraryGameMetadataUpdate(
   game: LibraryGame,
-  payload: LibraryGameMetadataPayload,
+  payload: LibraryGameMetadataPayload | undefined,
 ): LibraryGame {
-  if (payload.libraryGameId !== game.id) return game;
+  if (payload?.libraryGameId !== game.id) return game;
   return {
     ...game,
     coverAssetUrl: payload.coverAssetUrl?.trim() || null,

@@ -10,7 +10,11 @@ export interface DesktopLibraryGamePlayMetricsRecord {
 
 type PlayMetricsRecord = DesktopLibraryGamePlayMetricsRecord;
 
-const neverPlayed: LibraryGamePlayMetrics = { lastPlayedAt: null, playCount: 0, secondsPlayed: 0 };
+export const neverPlayed: LibraryGamePlayMetrics = {
+  lastPlayedAt: null,
+  playCount: 0,
+  secondsPlayed: 0,
+};
 
 export class DesktopLibraryGamePlayMetricsFile {
   private readonly file: JsonRecordFile<PlayMetricsRecord>;

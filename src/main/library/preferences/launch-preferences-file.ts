@@ -1,9 +1,9 @@
 import path from "node:path";
-import {
-  isDesktopCoreGraphicsProfile,
-  type LibraryGameLaunchPreferences,
-  type LibraryGameLaunchPreferencesUpdatePayload,
+import type {
+  LibraryGameLaunchPreferences,
+  LibraryGameLaunchPreferencesUpdatePayload,
 } from "@retrovane/shared/library";
+import { isDesktopCoreGraphicsProfile } from "@retrovane/shared/settings";
 import { JsonRecordFile } from "../../persistence/json-record-file.ts";
 import { isRecord } from "../../settings/members.ts";
 import type { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";

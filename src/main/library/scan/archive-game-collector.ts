@@ -1,0 +1,286 @@
+import path from "node:path";
+import {
+  defaultPlatformDescriptors,
+  type PlatformDescriptor,
+  type PlatformId,
+  supportsLibraryDiscSets,
+} from "@retrovane/shared/platform";
+import {
+  createArchiveEntryLookupKey,
+  normalizeArchiveEntryPath,
+} from "../archive/archive-entry-paths.ts";
+import type { ArchiveReader } from "../archive/archive-reader.ts";
+import type { DesktopArchiveReaderFactory } from "../archive/archive-reader-factory.ts";
+import {
+  hasDiscCompanionTrackExtension,
+  isDiscDescriptorFilePath,
+} from "../disc-images/descriptor-references.ts";
+import { createManagedMultiDiscM3uContent } from "../disc-images/generated-playlist.ts";
+import { normalizeFileExtension } from "../file-extension.ts";
+import { createManagedLibraryGameId } from "../managed/managed-library-game-id.ts";
+import type {
+  DesktopManagedRomRepository,
+  ManagedRomImportResult,
+} from "../managed/managed-rom-repository.ts";
+import type { ArchiveCompanionReference } from "../managed/source-game.ts";
+import type { DesktopRomPlatformResolver } from "../platform-probe/rom-platform-resolver.ts";
+import {
+  formatLibraryGameTitle,
+  isSerialLikeDiscImageFileName,
+  resolveLibraryGameTitleFromRom,
+} from "../rom-metadata/game-title.ts";
+import { collectArchiveDiscCompanionEntryReferences } from "./archive-disc-references.ts";
+import { collectArchiveDiscSetReferences, findArchiveDiscSets } from "./archive-disc-sets.ts";
+import { isResourceFork } from "./folder-walk.ts";
+import { createFindings, type FoundGame, type SourceFindings } from "./source-findings.ts";
+
+const gameExtensions = new Set(
+  defaultPlatformDescriptors.flatMap((platform) => platform.fileExtensions),
+);
+const nestedArchiveExtensions = ["7z", "zip"];
+const saveExtensions = ["eep", "fla", "mcr", "sav", "sra", "srm"];
+const preciousExtensions = new Set([
+  ...gameExtensions,
+  ...nestedArchiveExtensions,
+  ...saveExtensions,
+]);
+
+/** Brings the games of ZIP and 7z archives into the managed library. */
+export class DesktopArchiveLibraryGameCollector {
+  constructor(
+    private readonly repository: DesktopManagedRomRepository,
+    private readonly platformResolver: DesktopRomPlatformResolver,
+    private readonly archiveReaderFactory: DesktopArchiveReaderFactory,
+  ) {}
+
+  async collectGamesWithinArchive(
+    archivePath: string,
+    deletedLibraryGameIds: ReadonlySet<string>,
+  ): Promise<SourceFindings> {
+    const reader = await this.archiveReaderFactory.openArchive(archivePath);
+    if (!reader) return createFindings({ leavesSomethingOut: true });
+    try {
+      const visit = new ArchiveVisit(
+        this.repository,
+        this.platformResolver,
+        reader,
+        deletedLibraryGameIds,
+      );
+      return await visit.collectGames();
+    } finally {
+      await reader.dispose?.();
+    }
+  }
+}
+
+/** One look through one open archive. */
+class ArchiveVisit {
+  private readonly archivePath: string;
+  private readonly archiveName: string;
+  private readonly findings: SourceFindings;
+  private readonly usedEntryKeys = new Set<string>();
+  private readonly takenTitles = new Set<string>();
+
+  constructor(
+    private readonly repository: DesktopManagedRomRepository,
+    private readonly platformResolver: DesktopRomPlatformResolver,
+    private readonly reader: ArchiveReader,
+    private readonly deletedLibraryGameIds: ReadonlySet<string>,
+  ) {
+    this.archivePath = reader.archivePath;
+    this.archiveName = path.basename(this.archivePath);
+    this.findings = createFindings({ restsOnFilePaths: [this.archivePath] });
+  }
+
+  async collectGames(): Promise<SourceFindings> {
+    const entryPaths = (await this.reader.listEntries())
+      .filter((entry) => !entry.isDirectory)
+      .map((entry) => entry.entryPath)
+      .filter((entryPath) => !isResourceFork(getEntryName(entryPath)));
+    const descriptorPaths = entryPaths.filter(isDiscDescriptorFilePath);
+    const playlistPaths = descriptorPaths.filter(
+      (entryPath) => normalizeFileExtension(entryPath) === "m3u",
+    );
+    const sheetPaths = descriptorPaths.filter((entryPath) => !playlistPaths.includes(entryPath));
+    await this.prepareGames(entryPaths);
+
+    if (playlistPaths.length === 0) await this.addKnownDiscSets(sheetPaths);
+    for (const entryPath of [...playlistPaths, ...sheetPaths]) await this.addDiscImage(entryPath);
+    for (const entryPath of entryPaths) {
+      const isLooseTrack = descriptorPaths.length > 0 && hasDiscCompanionTrackExtension(entryPath);
+      if (!isLooseTrack) await this.addSingleFile(entryPath);
+    }
+    this.findings.leavesSomethingOut ||= entryPaths.some(
+      (entryPath) =>
+        !this.isUsed(entryPath) && preciousExtensions.has(normalizeFileExtension(entryPath)),
+    );
+    return this.findings;
+  }
+
+  /** One run for all of them: a 7z archive is unpacked from its start for every single entry. */
+  private async prepareGames(entryPaths: readonly string[]): Promise<void> {
+    const wanted = entryPaths.filter(
+      (entryPath) =>
+        gameExtensions.has(normalizeFileExtension(entryPath)) ||
+        hasDiscCompanionTrackExtension(entryPath),
+    );
+    if (wanted.length > 1) await this.reader.prepareEntriesForRandomAccess?.(wanted);
+  }
+
+  /**
+   * Older versions took the discs of an archive in as one game with a playlist of its own. Those
+   * games stay; the discs of every other archive become games that a disc set holds together.
+   */
+  private async addKnownDiscSets(sheetPaths: readonly string[]): Promise<void> {
+    for (const discSet of findArchiveDiscSets(this.archivePath, sheetPaths)) {
+      const { displayTitle, sourceKey } = discSet;
+      const fileName = `${displayTitle}.m3u`;
+      const gameId = createManagedLibraryGameId(sourceKey);
+      const managedFilePath = this.repository
+        .getPathResolver()
+        .resolveManagedRomFilePath(gameId, fileName);
+      const isKnown =
+        this.deletedLibraryGameIds.has(gameId) ||
+        (await this.repository.resolveExistingManagedRom(managedFilePath));
+      const platform = isKnown && (await this.probe(discSet.sheetPaths[0] ?? ""));
+      if (!platform) continue;
+
+      const companionReferences = await collectArchiveDiscSetReferences(discSet, this.reader);
+      this.use(companionReferences);
+      await this.addGame(
+        platform.id,
+        () =>
+          this.repository.ensureManagedGeneratedRom({
+            archivePath: this.archivePath,
+            archiveReader: this.reader,
+            companionReferences,
+            contents: createManagedMultiDiscM3uContent(discSet.sheetPaths),
+            deletedLibraryGameIds: this.deletedLibraryGameIds,
+            fileName,
+            sourceKey,
+            systemId: platform.id,
+          }),
+        async () => ({
+          description: `Imported from ${this.archiveName}.`,
+          fileName: `${this.archiveName} :: ${fileName}`,
+          title: displayTitle,
+        }),
+      );
+    }
+  }
+
+  private async addDiscImage(entryPath: string): Promise<void> {
+    const platform = this.isUsed(entryPath) ? undefined : await this.probe(entryPath);
+    if (!platform) return;
+    const companionReferences = await collectArchiveDiscCompanionEntryReferences(
+      entryPath,
+      this.reader,
+    );
+    this.use([{ entryPath }, ...companionReferences]);
+    const description = `Imported from ${this.archiveName}.`;
+    await this.importEntry(entryPath, platform.id, description, companionReferences);
+  }
+
+  /** Of several versions of a cartridge game in one archive, the first one is taken. */
+  private async addSingleFile(entryPath: string): Promise<void> {
+    const platform = this.isUsed(entryPath) ? undefined : await this.probe(entryPath);
+    if (!platform) return;
+    const title = formatLibraryGameTitle(this.getTitleFileName(entryPath));
+    const titleKey = `${platform.id}:${title.toLowerCase().replace(/[^\p{L}\p{N}]+/gu, " ")}`;
+    if (this.takenTitles.has(titleKey)) return;
+    this.use([{ entryPath }]);
+    const isTaken = await this.importEntry(
+      entryPath,
+      platform.id,
+      `Archived in ${this.archivePath}.`,
+    );
+    if (isTaken && title && !supportsLibraryDiscSets(platform.id)) this.takenTitles.add(titleKey);
+  }
+
+  private importEntry(
+    entryPath: string,
+    systemId: PlatformId,
+    description: string,
+    companionReferences: readonly ArchiveCompanionReference[] = [],
+  ): Promise<boolean> {
+    const entryName = getEntryName(entryPath);
+    const ensureRom = () =>
+      this.repository.ensureManagedRom({
+        archiveReader: this.reader,
+        companionReferences,
+        deletedLibraryGameIds: this.deletedLibraryGameIds,
+        fallbackSourceKey: `${this.archivePath}#${entryPath}`,
+        fileName: entryName,
+        source: {
+          kind: "archiveEntry",
+          archiveKind: this.reader.kind,
+          archivePath: this.archivePath,
+          entryPath,
+        },
+        systemId,
+      });
+    return this.addGame(systemId, ensureRom, async (rom) => ({
+      description,
+      fileName: `${this.archiveName} :: ${entryName}`,
+      title: await resolveLibraryGameTitleFromRom(
+        rom.managedFilePath,
+        this.getTitleFileName(entryPath),
+        rom.keptSystemId ?? systemId,
+      ),
+    }));
+  }
+
+  /** False when the game can't be had; the rest of the archive goes on. */
+  private async addGame(
+    probedSystemId: PlatformId,
+    ensureRom: () => Promise<ManagedRomImportResult | undefined>,
+    describe: (
+      rom: ManagedRomImportResult,
+    ) => Promise<Pick<FoundGame, "description" | "fileName" | "title">>,
+  ): Promise<boolean> {
+    try {
+      const rom = await ensureRom();
+      if (rom) {
+        const { gameId, managedFilePath, keptSystemId } = rom;
+        this.findings.games.push({
+          ...(await describe(rom)),
+          gameId,
+          managedFilePath,
+          systemId: keptSystemId ?? probedSystemId,
+        });
+        this.findings.restsOnFilePaths.push(...rom.filePaths);
+      } else {
+        this.findings.leavesDeletedGameOut = true;
+      }
+      return true;
+    } catch (error) {
+      this.findings.problems.push(error as Error);
+      this.findings.leavesSomethingOut = true;
+      return false;
+    }
+  }
+
+  private probe(entryPath: string): Promise<PlatformDescriptor | undefined> {
+    return this.platformResolver.resolveArchiveEntryPath(entryPath, this.reader);
+  }
+
+  private use(entries: readonly { entryPath: string }[]): void {
+    for (const { entryPath } of entries) {
+      this.usedEntryKeys.add(createArchiveEntryLookupKey(entryPath));
+    }
+  }
+
+  private isUsed(entryPath: string): boolean {
+    return this.usedEntryKeys.has(createArchiveEntryLookupKey(entryPath));
+  }
+
+  /** Disc images named by their serial say nothing; their archive's name does. */
+  private getTitleFileName(entryPath: string): string {
+    const entryName = getEntryName(entryPath);
+    return isSerialLikeDiscImageFileName(entryName) ? this.archiveName : entryName;
+  }
+}
+
+function getEntryName(entryPath: string): string {
+  return path.posix.basename(normalizeArchiveEntryPath(entryPath));
+}

@@ -1,0 +1,141 @@
+import type { DesktopArchiveReaderFactory } from "../archive/archive-reader-factory.ts";
+import { collectDiscCompanionFileReferences } from "../disc-images/companion-files.ts";
+import { isDiscDescriptorFilePath } from "../disc-images/descriptor-references.ts";
+import { normalizeFileExtension } from "../file-extension.ts";
+import type { DesktopManagedRomRepository } from "../managed/managed-rom-repository.ts";
+import type { DesktopRomPlatformResolver } from "../platform-probe/rom-platform-resolver.ts";
+import { DesktopArchiveLibraryGameCollector } from "./archive-game-collector.ts";
+import { listFilesWithin } from "./folder-walk.ts";
+import { GameFileCollector } from "./game-file-collector.ts";
+import { mapSideBySide } from "./map-side-by-side.ts";
+import type { DesktopLibraryScanMemory } from "./scan-memory.ts";
+import type { DesktopLibraryScanOptions } from "./scan-options.ts";
+import type { ScanRun } from "./scan-run.ts";
+import { isAnyFileStillWritten } from "./settled-files.ts";
+import { createFindings, type SourceFindings } from "./source-findings.ts";
+
+/** So many files are read and copied at the same time. */
+const sourcesAtOnce = 6;
+
+const isPlaylist = (filePath: string) => normalizeFileExtension(filePath) === "m3u";
+const isSheet = (filePath: string) => isDiscDescriptorFilePath(filePath) && !isPlaylist(filePath);
+
+/** Finds the games in the managed library, in watch folders and in files that the user chose. */
+export class GameCollector {
+  private readonly fileCollector: GameFileCollector;
+  private readonly archiveCollector: DesktopArchiveLibraryGameCollector;
+
+  constructor(
+    private readonly repository: DesktopManagedRomRepository,
+    platformResolver: DesktopRomPlatformResolver,
+    private readonly archiveReaderFactory: DesktopArchiveReaderFactory,
+    private readonly memory: DesktopLibraryScanMemory,
+  ) {
+    this.fileCollector = new GameFileCollector(repository, platformResolver);
+    this.archiveCollector = new DesktopArchiveLibraryGameCollector(
+      repository,
+      platformResolver,
+      archiveReaderFactory,
+    );
+  }
+
+  async collectManagedGames(run: ScanRun): Promise<SourceFindings[]> {
+    const roms = await this.repository.listManagedRoms();
+    const romByFilePath = new Map(roms.map((rom) => [rom.managedFilePath, rom]));
+    return this.recallOrFind([...romByFilePath.keys()], run, async (filePath) => {
+      const rom = romByFilePath.get(filePath);
+      return rom ? this.fileCollector.findManagedGame(rom) : createFindings();
+    });
+  }
+
+  /** By file. Files that belong to the disc image of another one have no findings. */
+  async collectGamesWithinDirectory(
+    folderPath: string,
+    run: ScanRun,
+    options: DesktopLibraryScanOptions,
+  ): Promise<Map<string, SourceFindings>> {
+    const { rootDirectoryPath } = this.repository.getPathResolver().getPaths();
+    const filePaths = await listFilesWithin(folderPath, rootDirectoryPath);
+    return visitDescriptorsFirst(filePaths, (someFilePaths) =>
+      this.recallOrFind(someFilePaths, run, async (filePath) => {
+        const companions = await collectDiscCompanionFileReferences(filePath);
+        const gameFilePaths = [filePath, ...companions.map((file) => file.sourceFilePath)];
+        // The watcher signals once they are complete.
+        if (await isAnyFileStillWritten(gameFilePaths)) return createFindings();
+        return this.importFile(filePath, run, options);
+      }),
+    );
+  }
+
+  /** The same for files that the user chose one by one. */
+  importFiles(
+    filePaths: readonly string[],
+    run: ScanRun,
+    options: DesktopLibraryScanOptions,
+  ): Promise<Map<string, SourceFindings>> {
+    return visitDescriptorsFirst(filePaths, (someFilePaths) =>
+      mapSideBySide(someFilePaths, sourcesAtOnce, async (filePath) => {
+        const rom = await this.repository.resolveExistingManagedRom(filePath);
+        return rom
+          ? this.fileCollector.findManagedGame(rom)
+          : this.importFile(filePath, run, options);
+      }),
+    );
+  }
+
+  private async importFile(
+    filePath: string,
+    { deletedLibraryGameIds }: ScanRun,
+    { zipArchivesEnabled }: DesktopLibraryScanOptions,
+  ): Promise<SourceFindings> {
+    try {
+      if (!this.archiveReaderFactory.isSupportedArchivePath(filePath)) {
+        return await this.fileCollector.importGame(filePath, deletedLibraryGameIds);
+      }
+      if (!zipArchivesEnabled) return createFindings();
+      return await this.archiveCollector.collectGamesWithinArchive(filePath, deletedLibraryGameIds);
+    } catch (error) {
+      return createFindings({ problems: [error as Error] });
+    }
+  }
+
+  /** What the memory knows costs a look at the files' status; only the rest is read. */
+  private async recallOrFind(
+    filePaths: readonly string[],
+    run: ScanRun,
+    find: (filePath: string) => Promise<SourceFindings>,
+  ): Promise<SourceFindings[]> {
+    const remembered = await Promise.all(
+      filePaths.map((filePath) => this.memory.recall(filePath, run)),
+    );
+    return mapSideBySide(filePaths, sourcesAtOnce, async (filePath, index) => {
+      const known = remembered[index];
+      if (known) return known;
+      const findings = await find(filePath);
+      await this.memory.remember(filePath, findings, run);
+      return findings;
+    });
+  }
+}
+
+/** Playlists name sheets and tracks, and sheets name tracks: what is named is no game of its own. */
+async function visitDescriptorsFirst(
+  filePaths: readonly string[],
+  visit: (filePaths: readonly string[]) => Promise<SourceFindings[]>,
+): Promise<Map<string, SourceFindings>> {
+  const findingsByFilePath = new Map<string, SourceFindings>();
+  const companionKeys = new Set<string>();
+  const isOther = (filePath: string) => !isDiscDescriptorFilePath(filePath);
+  for (const isInTurn of [isPlaylist, isSheet, isOther]) {
+    const inTurn = filePaths.filter(
+      (filePath) => isInTurn(filePath) && !companionKeys.has(filePath.toLowerCase()),
+    );
+    for (const [index, findings] of (await visit(inTurn)).entries()) {
+      findingsByFilePath.set(inTurn[index] as string, findings);
+      for (const companion of findings.companionFilePaths) {
+        companionKeys.add(companion.toLowerCase());
+      }
+    }
+  }
+  return findingsByFilePath;
+}

@@ -1,0 +1,71 @@
+import path from "node:path";
+import type { PlatformId } from "@retrovane/shared/platform";
+import { collectDiscCompanionFileReferences } from "../disc-images/companion-files.ts";
+import type { DesktopManagedRomRepository, ManagedRom } from "../managed/managed-rom-repository.ts";
+import type { DesktopRomPlatformResolver } from "../platform-probe/rom-platform-resolver.ts";
+import { resolveLibraryGameTitleFromRom } from "../rom-metadata/game-title.ts";
+import { createFindings, type FoundGame, type SourceFindings } from "./source-findings.ts";
+
+/** Finds the games in single files: ROMs and disc images. */
+export class GameFileCollector {
+  constructor(
+    private readonly repository: DesktopManagedRomRepository,
+    private readonly platformResolver: DesktopRomPlatformResolver,
+  ) {}
+
+  /** Brings a file from outside the managed library into it. */
+  async importGame(
+    filePath: string,
+    deletedLibraryGameIds: ReadonlySet<string>,
+  ): Promise<SourceFindings> {
+    const platform = await this.platformResolver.resolveFilePath(filePath);
+    if (!platform) return createFindings({ restsOnFilePaths: [filePath] });
+
+    const companions = await collectDiscCompanionFileReferences(filePath);
+    const companionFilePaths = companions.map(({ sourceFilePath }) => sourceFilePath);
+    try {
+      const rom = await this.repository.ensureManagedRom({
+        source: { kind: "file", filePath },
+        fileName: path.basename(filePath),
+        fallbackSourceKey: filePath,
+        systemId: platform.id,
+        deletedLibraryGameIds,
+      });
+      return createFindings({
+        games: rom ? [await describeGame(rom, platform.id, filePath)] : [],
+        companionFilePaths,
+        leavesDeletedGameOut: !rom,
+        restsOnFilePaths: [filePath, ...(rom?.filePaths ?? [])],
+      });
+    } catch (error) {
+      return createFindings({ companionFilePaths, problems: [error as Error] });
+    }
+  }
+
+  async findManagedGame(rom: ManagedRom): Promise<SourceFindings> {
+    const filePath = rom.managedFilePath;
+    const systemId =
+      rom.keptSystemId ?? (await this.platformResolver.resolveFilePath(filePath))?.id;
+    return createFindings({
+      games: systemId ? [await describeGame(rom, systemId, filePath)] : [],
+      restsOnFilePaths: [filePath],
+    });
+  }
+}
+
+async function describeGame(
+  { gameId, keptSystemId, managedFilePath }: ManagedRom,
+  probedSystemId: PlatformId,
+  filePath: string,
+): Promise<FoundGame> {
+  const systemId = keptSystemId ?? probedSystemId;
+  const fileName = path.basename(filePath);
+  return {
+    description: `Managed from ${path.dirname(filePath)}.`,
+    fileName,
+    gameId,
+    managedFilePath,
+    systemId,
+    title: await resolveLibraryGameTitleFromRom(managedFilePath, fileName, systemId),
+  };
+}

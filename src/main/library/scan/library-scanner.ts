@@ -1,0 +1,168 @@
+import {
+  type DesktopLibrarySnapshot,
+  type DesktopLibraryWatchFolder,
+  defaultLibraryGameLaunchPreferences,
+  type LibraryGame,
+} from "@retrovane/shared/library";
+import type { DesktopArchiveReaderFactory } from "../archive/archive-reader-factory.ts";
+import type { DesktopLibraryGameDiscSetFile } from "../disc-sets/disc-set-file.ts";
+import { DesktopLibraryGameDiscSetResolver } from "../disc-sets/disc-set-resolver.ts";
+import type { DesktopManagedRomRepository } from "../managed/managed-rom-repository.ts";
+import type { DesktopLibraryGameMetadataFile } from "../metadata/game-metadata-file.ts";
+import { applyLibraryGameMetadataUpdate } from "../metadata/game-metadata-record.ts";
+import type { DesktopRomPlatformResolver } from "../platform-probe/rom-platform-resolver.ts";
+import { applyLibraryGamePlayMetrics } from "../play-metrics/last-played-label.ts";
+import type { DesktopLibraryGamePlayMetricsFile } from "../play-metrics/play-metrics-file.ts";
+import type { DesktopLibraryGameLaunchPreferencesFile } from "../preferences/launch-preferences-file.ts";
+import { dedupeLibraryGamesByContent } from "./duplicate-games.ts";
+import { GameCollector } from "./game-collector.ts";
+import { compareByPath, compareLibraryGameByTitle } from "./library-order.ts";
+import { DesktopLibraryScanMemory } from "./scan-memory.ts";
+import type { DesktopLibraryScanOptions } from "./scan-options.ts";
+import { ScanRun } from "./scan-run.ts";
+import { createScannedLibraryGame } from "./scanned-game.ts";
+import type { SourceFindings } from "./source-findings.ts";
+
+export interface DesktopLibraryScannerServices {
+  archiveReaderFactory: DesktopArchiveReaderFactory;
+  discSetFile: DesktopLibraryGameDiscSetFile;
+  launchPreferencesFile: DesktopLibraryGameLaunchPreferencesFile;
+  metadataFile: DesktopLibraryGameMetadataFile;
+  playMetricsFile: DesktopLibraryGamePlayMetricsFile;
+  platformResolver: DesktopRomPlatformResolver;
+  repository: DesktopManagedRomRepository;
+}
+
+/** Makes one library of the managed games and the watch folders. */
+export class DesktopLibraryScanner {
+  private readonly collector: GameCollector;
+  private readonly discSetResolver: DesktopLibraryGameDiscSetResolver;
+  private readonly memory: DesktopLibraryScanMemory;
+  private readonly loggedProblems = new Set<string>();
+
+  constructor(private readonly services: DesktopLibraryScannerServices) {
+    const { archiveReaderFactory, discSetFile, platformResolver, repository } = services;
+    const pathResolver = repository.getPathResolver();
+    this.memory = new DesktopLibraryScanMemory(pathResolver);
+    this.collector = new GameCollector(
+      repository,
+      platformResolver,
+      archiveReaderFactory,
+      this.memory,
+    );
+    this.discSetResolver = new DesktopLibraryGameDiscSetResolver(discSetFile, pathResolver);
+  }
+
+  /** Games that a watch folder shows for the first time are copied into the managed library. */
+  async scan(
+    watchFolderPaths: readonly string[],
+    importedSourcePaths: readonly string[],
+    options: DesktopLibraryScanOptions,
+  ): Promise<DesktopLibrarySnapshot> {
+    const run = await this.startRun();
+    const games = new Map<string, LibraryGame>();
+    // A game that also lies in a watch folder is described by its place there.
+    const addGames = (findings: SourceFindings[]): number => {
+      const found = findings.flatMap((source) => source.games);
+      for (const game of found) games.set(game.gameId, createScannedLibraryGame(game));
+      return found.length;
+    };
+
+    addGames(await this.collector.collectManagedGames(run));
+    const watchFolders: DesktopLibraryWatchFolder[] = [];
+    for (const path of watchFolderPaths) {
+      const findings = await this.collector.collectGamesWithinDirectory(path, run, options);
+      this.logProblems(findings);
+      watchFolders.push({ gameCount: addGames([...findings.values()]), path });
+    }
+    await this.memory.save();
+
+    const libraryGames = await this.applyRecords([...games.values()], options);
+    return {
+      featuredGameId: libraryGames[0]?.id ?? null,
+      importedSources: importedSourcePaths
+        .map((path) => ({ gameCount: 0, path }))
+        .sort(compareByPath),
+      libraryGames,
+      watchFolders: watchFolders.sort(compareByPath),
+    };
+  }
+
+  /** What each of the files gives the library; games that the user had deleted come back. */
+  importFiles(
+    filePaths: readonly string[],
+    options: DesktopLibraryScanOptions,
+  ): Promise<Map<string, SourceFindings>> {
+    return this.collector.importFiles(filePaths, new ScanRun(new Set()), options);
+  }
+
+  /** The games that the managed library holds by itself, without any watch folder. */
+  async listManagedGameIds(): Promise<Set<string>> {
+    const run = await this.startRun();
+    const findings = await this.collector.collectManagedGames(run);
+    return new Set(
+      findings
+        .flatMap((source) => source.games.map((game) => game.gameId))
+        .filter((gameId) => !run.deletedLibraryGameIds.has(gameId)),
+    );
+  }
+
+  private async startRun(): Promise<ScanRun> {
+    const { deletedLibraryGameIds } = await this.services.metadataFile.read();
+    return new ScanRun(new Set(deletedLibraryGameIds));
+  }
+
+  /** The order counts: disc sets go by the stored titles, duplicates by everything before. */
+  private async applyRecords(
+    games: readonly LibraryGame[],
+    { discSetResolutionEnabled = true, duplicateDetectionEnabled }: DesktopLibraryScanOptions,
+  ): Promise<LibraryGame[]> {
+    const [metadata, { launchPreferencesByLibraryGameId }, { playMetricsByLibraryGameId }] =
+      await Promise.all([
+        this.services.metadataFile.read(),
+        this.services.launchPreferencesFile.read(),
+        this.services.playMetricsFile.read(),
+      ]);
+    const deletedGameIds = new Set(metadata.deletedLibraryGameIds);
+    let result = games
+      .filter((game) => !deletedGameIds.has(game.id))
+      .map((game) => {
+        const described = {
+          ...applyLibraryGameMetadataUpdate(game, metadata.libraryGameMetadataById[game.id]),
+          launchPreferences:
+            launchPreferencesByLibraryGameId[game.id] ?? defaultLibraryGameLaunchPreferences,
+        };
+        return applyLibraryGamePlayMetrics(described, playMetricsByLibraryGameId[game.id]);
+      });
+    if (discSetResolutionEnabled) {
+      result = await this.discSetResolver.resolveLibraryGamesWithDiscSets(result);
+    }
+    if (duplicateDetectionEnabled) {
+      result = await dedupeLibraryGamesByContent(result, ({ source }) =>
+        source.kind === "file"
+          ? this.services.repository.resolveContentKeyForFilePath(source.filePath)
+          : Promise.resolve(undefined),
+      );
+    }
+    return result.sort(compareLibraryGameByTitle);
+  }
+
+  /** Once each: the same files are met again by every scan. */
+  private logProblems(findings: ReadonlyMap<string, SourceFindings>): void {
+    for (const [filePath, { problems }] of findings) {
+      for (const { message } of problems) {
+        const key = `${filePath}\n${message}`;
+        if (this.loggedProblems.has(key)) continue;
+        this.loggedProblems.add(key);
+        if (this.services.archiveReaderFactory.isSupportedArchivePath(filePath)) {
+          console.warn("[library] archive import skipped", {
+            archivePath: filePath,
+            error: message,
+          });
+        } else {
+          console.warn("[library] game import skipped", { filePath, error: message });
+        }
+      }
+    }
+  }
+}

@@ -1,0 +1,14 @@
+/** Like `map`, with some of the work going on at the same time. Results keep the items' order. */
+export async function mapSideBySide<Item, Result>(
+  items: readonly Item[],
+  limit: number,
+  work: (item: Item, index: number) => Promise<Result>,
+): Promise<Result[]> {
+  const results: Result[] = [];
+  const pending = items.entries();
+  const takeTurns = async () => {
+    for (const [index, item] of pending) results[index] = await work(item, index);
+  };
+  await Promise.all(Array.from({ length: limit }, takeTurns));
+  return results;
+}

@@ -1,0 +1,38 @@
+import type { PlatformId } from "@retrovane/shared/platform";
+
+/** What a scan finds out about a game, before anything stored is laid over it. */
+export interface FoundGame {
+  description: string;
+  fileName: string;
+  gameId: string;
+  managedFilePath: string;
+  systemId: PlatformId;
+  title: string;
+}
+
+/** What one file of the user, a ROM or an archive, gives the library. */
+export interface SourceFindings {
+  games: FoundGame[];
+  /** Files beside the source that belong to its games and are none of their own. */
+  companionFilePaths: string[];
+  /** Something in the source looks like a game or a save, and the library doesn't have it. */
+  leavesSomethingOut: boolean;
+  /** A game was passed over because the user had deleted it. */
+  leavesDeletedGameOut: boolean;
+  /** Why games of the source are missing. */
+  problems: Error[];
+  /** The findings hold for as long as all these files stay the same. */
+  restsOnFilePaths: string[];
+}
+
+export function createFindings(findings: Partial<SourceFindings> = {}): SourceFindings {
+  return {
+    games: [],
+    companionFilePaths: [],
+    leavesSomethingOut: false,
+    leavesDeletedGameOut: false,
+    problems: [],
+    restsOnFilePaths: [],
+    ...findings,
+  };
+}

@@ -1,0 +1,64 @@
+import type { DesktopLibrarySnapshot, LibraryGame } from "@retrovane/shared/library";
+import type { DesktopSettingsFile } from "../../settings/settings-file.ts";
+import type { DesktopLibraryScanner } from "../scan/library-scanner.ts";
+import {
+  createDesktopLibraryScanOptions,
+  type DesktopLibraryScanOptions,
+} from "../scan/scan-options.ts";
+import type { DesktopLibraryRuntimeSettingsResolver } from "./runtime-settings.ts";
+
+/** Scans the library when something has changed, and otherwise gives the last scan's snapshot. */
+export class DesktopLibrarySnapshotReader {
+  /** The newest scan, unless something has changed since it began. */
+  private currentScan: Promise<DesktopLibrarySnapshot> | undefined;
+  private isCurrentScanWaiting = false;
+  private lastScan: Promise<unknown> = Promise.resolve();
+
+  constructor(
+    private readonly scanner: DesktopLibraryScanner,
+    private readonly settingsFile: DesktopSettingsFile,
+    private readonly runtimeSettings: DesktopLibraryRuntimeSettingsResolver,
+  ) {}
+
+  async getSnapshot(): Promise<DesktopLibrarySnapshot> {
+    const scan = this.joinScan();
+    const snapshot = await scan;
+    // Overtaken scans are repeated once: under constant change, too, everyone gets an answer.
+    return scan === this.currentScan ? snapshot : this.joinScan();
+  }
+
+  invalidate(): void {
+    if (!this.isCurrentScanWaiting) this.currentScan = undefined;
+  }
+
+  /** Every game of the library, also the discs that their sets hide. */
+  async readSingleDiscs(): Promise<LibraryGame[]> {
+    const { libraryGames } = await this.scanLibrary({ discSetResolutionEnabled: false });
+    return libraryGames;
+  }
+
+  private joinScan(): Promise<DesktopLibrarySnapshot> {
+    if (this.currentScan) return this.currentScan;
+    const scan = this.lastScan.then(() => {
+      this.isCurrentScanWaiting = false;
+      return this.scanLibrary();
+    });
+    this.currentScan = scan;
+    this.isCurrentScanWaiting = true;
+    this.lastScan = scan.catch(() => {
+      if (this.currentScan === scan) this.currentScan = undefined;
+    });
+    return scan;
+  }
+
+  private async scanLibrary(
+    options: DesktopLibraryScanOptions = {},
+  ): Promise<DesktopLibrarySnapshot> {
+    const settings = await this.settingsFile.read();
+    const { watchFolderPaths } = await this.runtimeSettings.createRuntimeSettingsRecord(settings);
+    return this.scanner.scan(watchFolderPaths, settings.importedSourcePaths, {
+      ...createDesktopLibraryScanOptions(settings),
+      ...options,
+    });
+  }
+}

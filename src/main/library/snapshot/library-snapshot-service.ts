@@ -1,0 +1,314 @@
+import { stat } from "node:fs/promises";
+import path from "node:path";
+import {
+  type DesktopLibrarySnapshot,
+  type LibraryDiscSetUpdatePayload,
+  type LibraryGame,
+  type LibraryGameLaunchPreferencesUpdatePayload,
+  type LibraryGameMetadataPayload,
+  type LibraryGameSystemUpdatePayload,
+  resolveRomSourceHostFilePath,
+} from "@retrovane/shared/library";
+import { defaultPlatformDescriptors } from "@retrovane/shared/platform";
+import type { DesktopSettingsRecord } from "@retrovane/shared/settings";
+import { shell } from "electron";
+import type { DesktopSettingsFile } from "../../settings/settings-file.ts";
+import type { DesktopLibraryGameAssetDeletionService } from "../cleanup/game-asset-deletion-service.ts";
+import type { DesktopLibraryGameDiscSetFile } from "../disc-sets/disc-set-file.ts";
+import type { DesktopManagedRomRepository } from "../managed/managed-rom-repository.ts";
+import type { DesktopLibraryGameMetadataFile } from "../metadata/game-metadata-file.ts";
+import type { DesktopLibraryGamePlayMetricsFile } from "../play-metrics/play-metrics-file.ts";
+import type { DesktopLibraryGameLaunchPreferencesFile } from "../preferences/launch-preferences-file.ts";
+import type { DesktopLibraryScanner } from "../scan/library-scanner.ts";
+import { createDesktopLibraryScanOptions } from "../scan/scan-options.ts";
+import type { SourceFindings } from "../scan/source-findings.ts";
+import type { DesktopLibraryWatchService } from "../watching/library-watch-service.ts";
+import type { DesktopProjectWatchFolderService } from "../watching/project-watch-folder-service.ts";
+import type {
+  ImportedSourceSelectionDialog,
+  WatchFolderSelectionDialog,
+} from "../watching/selection-dialogs.ts";
+import {
+  resolveDeletedManagedSourcePaths,
+  resolveDeleteLibraryGameTargets,
+} from "./deletion-targets.ts";
+import { DesktopLibrarySnapshotReader } from "./library-snapshot-reader.ts";
+import { deleteOriginalFiles } from "./original-files.ts";
+import { DesktopLibraryRuntimeSettingsResolver, dedupePaths } from "./runtime-settings.ts";
+
+export interface DesktopLibrarySnapshotServices {
+  assetDeletionService: DesktopLibraryGameAssetDeletionService;
+  discSetFile: DesktopLibraryGameDiscSetFile;
+  importedSourceSelectionDialog: ImportedSourceSelectionDialog;
+  launchPreferencesFile: DesktopLibraryGameLaunchPreferencesFile;
+  metadataFile: DesktopLibraryGameMetadataFile;
+  playMetricsFile: DesktopLibraryGamePlayMetricsFile;
+  projectWatchFolderService: DesktopProjectWatchFolderService;
+  repository: DesktopManagedRomRepository;
+  scanner: DesktopLibraryScanner;
+  settingsFile: DesktopSettingsFile;
+  watchFolderSelectionDialog: WatchFolderSelectionDialog;
+  watchService: DesktopLibraryWatchService;
+}
+
+/** The library's front door: its snapshot, and everything that changes it as a whole. */
+export class DesktopLibrarySnapshotService {
+  private readonly reader: DesktopLibrarySnapshotReader;
+  private readonly runtimeSettings: DesktopLibraryRuntimeSettingsResolver;
+  private lastImport: Promise<unknown> = Promise.resolve();
+
+  // Metadata lookups and artwork imports join here: a lookup queue that is told of every new game.
+  constructor(private readonly services: DesktopLibrarySnapshotServices) {
+    const { projectWatchFolderService, scanner, settingsFile, watchService } = services;
+    this.runtimeSettings = new DesktopLibraryRuntimeSettingsResolver(projectWatchFolderService);
+    this.reader = new DesktopLibrarySnapshotReader(scanner, settingsFile, this.runtimeSettings);
+    watchService.subscribe(() => this.reader.invalidate());
+  }
+
+  async initializeWatching(): Promise<void> {
+    await this.refreshWatching(await this.services.settingsFile.read());
+    // Nobody watched while the first scan ran.
+    this.services.watchService.notifyChanged();
+  }
+
+  subscribeToChanges(listener: () => void): () => void {
+    return this.services.watchService.subscribe(listener);
+  }
+
+  /** Waits for the imports that were asked for before. */
+  async getSnapshot(): Promise<DesktopLibrarySnapshot> {
+    await this.lastImport;
+    return this.reader.getSnapshot();
+  }
+
+  async addImportedSources(): Promise<DesktopLibrarySnapshot> {
+    return this.addImportedSourcePaths(
+      await this.services.importedSourceSelectionDialog.chooseMany(),
+    );
+  }
+
+  /** Imports run one after another. */
+  addImportedSourcePaths(sourcePaths: readonly string[]): Promise<DesktopLibrarySnapshot> {
+    const filePaths = dedupePaths(sourcePaths.filter((sourcePath) => sourcePath !== ""));
+    if (filePaths.length === 0) return this.reader.getSnapshot();
+    const result = this.lastImport.then(() => this.importFiles(filePaths));
+    this.lastImport = result.catch(() => {});
+    return result;
+  }
+
+  async addWatchFolder(): Promise<DesktopLibrarySnapshot> {
+    const folderPath = await this.services.watchFolderSelectionDialog.choose();
+    if (!folderPath) return this.getSnapshot();
+    return this.changeSettings((settings) => ({
+      ...settings,
+      watchFolderPaths: dedupePaths([...settings.watchFolderPaths, folderPath]),
+    }));
+  }
+
+  removeWatchFolder(folderPath: string): Promise<DesktopLibrarySnapshot> {
+    return this.changeSettings((settings) => ({
+      ...settings,
+      watchFolderPaths: withoutPaths(settings.watchFolderPaths, [folderPath]),
+    }));
+  }
+
+  removeImportedSource(sourcePath: string): Promise<DesktopLibrarySnapshot> {
+    return this.changeSettings((settings) => ({
+      ...settings,
+      importedSourcePaths: withoutPaths(settings.importedSourcePaths, [sourcePath]),
+    }));
+  }
+
+  async updateLibraryGameMetadata(
+    payload: LibraryGameMetadataPayload,
+  ): Promise<DesktopLibrarySnapshot> {
+    const { libraryGameId, systemId } = payload;
+    if (systemId) requireSupportedSystem(systemId);
+    const game = await this.findGame(libraryGameId);
+    if (!game || !systemId || game.systemId === systemId) {
+      await this.services.metadataFile.update(payload);
+      return this.announceChange();
+    }
+    return this.moveToSystem(game, payload);
+  }
+
+  async updateLibraryGameSystem({
+    libraryGameId,
+    systemId,
+  }: LibraryGameSystemUpdatePayload): Promise<DesktopLibrarySnapshot> {
+    requireSupportedSystem(systemId);
+    const game = await this.findGame(libraryGameId);
+    if (!game) throw createGameNotFoundError(libraryGameId);
+    if (game.systemId === systemId) return this.getSnapshot();
+    const { coverAssetUrl, description, genreTags, title } = game;
+    return this.moveToSystem(game, {
+      coverAssetUrl,
+      description,
+      genreTags,
+      libraryGameId,
+      remoteMetadata: null,
+      remoteMetadataCache: null,
+      systemId,
+      title,
+    });
+  }
+
+  async updateLibraryGameLaunchPreferences(
+    payload: LibraryGameLaunchPreferencesUpdatePayload,
+  ): Promise<DesktopLibrarySnapshot> {
+    await this.services.launchPreferencesFile.update(payload);
+    return this.announceChange();
+  }
+
+  async updateLibraryGameDiscSet(
+    payload: LibraryDiscSetUpdatePayload,
+  ): Promise<DesktopLibrarySnapshot> {
+    await this.services.discSetFile.updateDiscSet(payload, await this.reader.readSingleDiscs());
+    return this.announceChange();
+  }
+
+  async revealLibraryGameSource({ libraryGameId }: { libraryGameId: string }): Promise<void> {
+    const { libraryGames } = await this.getSnapshot();
+    const discs = libraryGames.flatMap((game) => game.discSet?.discs ?? []);
+    const found =
+      libraryGames.find((game) => game.id === libraryGameId) ??
+      discs.find((disc) => disc.libraryGameId === libraryGameId);
+    if (!found) throw createGameNotFoundError(libraryGameId);
+    const filePath = resolveRomSourceHostFilePath(found.source);
+    const status = await stat(filePath).catch(() => undefined);
+    if (!status?.isFile()) throw new Error("ROM source file was not found.");
+    shell.showItemInFolder(filePath);
+  }
+
+  /** Deletes a game, or every disc of it, from the library. Files outside the library stay. */
+  async deleteLibraryGame({
+    libraryGameId,
+  }: {
+    libraryGameId: string;
+  }): Promise<DesktopLibrarySnapshot> {
+    const { services } = this;
+    const targets = resolveDeleteLibraryGameTargets(
+      await this.findGame(libraryGameId),
+      libraryGameId,
+    );
+    await services.metadataFile.deleteMany(targets.map(({ id }) => id));
+    for (const { id } of targets) {
+      await services.launchPreferencesFile.delete(id);
+      await services.discSetFile.deleteLibraryGameReferences(id);
+      await services.playMetricsFile.deleteEntry(id);
+      await services.assetDeletionService.deleteGameAssets({ libraryGameId: id });
+    }
+    await services.settingsFile.update((settings) => ({
+      ...settings,
+      importedSourcePaths: withoutPaths(
+        settings.importedSourcePaths,
+        resolveDeletedManagedSourcePaths(targets),
+      ),
+    }));
+    return this.announceChange();
+  }
+
+  async restoreImportedBackupGames(libraryGameIds: readonly string[]): Promise<void> {
+    await this.services.metadataFile.restoreDeletedLibraryGameIds(libraryGameIds);
+  }
+
+  refreshAfterExternalLibraryMutation(): Promise<DesktopLibrarySnapshot> {
+    return this.announceChange();
+  }
+
+  /** Reads through the reader: a snapshot of the service would wait for this very import. */
+  private async importFiles(filePaths: readonly string[]): Promise<DesktopLibrarySnapshot> {
+    const { metadataFile, repository, scanner, settingsFile, watchService } = this.services;
+    const settings = await settingsFile.read();
+    const findings = await scanner.importFiles(
+      filePaths,
+      createDesktopLibraryScanOptions(settings),
+    );
+    await metadataFile.restoreDeletedLibraryGameIds(
+      [...findings.values()].flatMap(({ games }) => games.map((game) => game.gameId)),
+    );
+    await settingsFile.update((record) => ({
+      ...record,
+      importedSourcePaths: dedupePaths([
+        ...record.importedSourcePaths,
+        ...resolvePersistentSourcePaths(findings),
+      ]),
+    }));
+    if (settings.appSettings.library.deleteSourceFilesAfterImport) {
+      await deleteOriginalFiles(filePaths, findings, scanner, repository);
+    }
+    watchService.notifyChanged();
+    const snapshot = await this.reader.getSnapshot();
+    throwProblems(findings);
+    return snapshot;
+  }
+
+  private async moveToSystem(
+    game: LibraryGame,
+    payload: LibraryGameMetadataPayload,
+  ): Promise<DesktopLibrarySnapshot> {
+    if (game.discSet) {
+      throw new Error("Detach this game from its disc set before changing the system.");
+    }
+    const { discSetFile, launchPreferencesFile, metadataFile } = this.services;
+    await metadataFile.update({ ...payload, remoteMetadata: null, remoteMetadataCache: null });
+    await launchPreferencesFile.delete(game.id);
+    await discSetFile.deleteLibraryGameReferences(game.id);
+    return this.announceChange();
+  }
+
+  private async findGame(libraryGameId: string): Promise<LibraryGame | undefined> {
+    const { libraryGames } = await this.getSnapshot();
+    return libraryGames.find((game) => game.id === libraryGameId);
+  }
+
+  /** The caller shows the returned snapshot itself, so nobody is told. */
+  private async changeSettings(
+    change: (settings: DesktopSettingsRecord) => DesktopSettingsRecord,
+  ): Promise<DesktopLibrarySnapshot> {
+    await this.refreshWatching(await this.services.settingsFile.update(change));
+    this.reader.invalidate();
+    return this.getSnapshot();
+  }
+
+  private async refreshWatching(settings: DesktopSettingsRecord): Promise<void> {
+    await this.services.watchService.refreshWatching(
+      await this.runtimeSettings.createRuntimeSettingsRecord(settings),
+    );
+  }
+
+  private announceChange(): Promise<DesktopLibrarySnapshot> {
+    this.services.watchService.notifyChanged();
+    return this.getSnapshot();
+  }
+}
+
+function requireSupportedSystem(systemId: string): void {
+  if (!defaultPlatformDescriptors.some((platform) => platform.id === systemId)) {
+    throw new Error(`Unsupported system: ${systemId}`);
+  }
+}
+
+function createGameNotFoundError(libraryGameId: string): Error {
+  return new Error(`Library game not found: ${libraryGameId}`);
+}
+
+function withoutPaths(paths: readonly string[], removed: readonly string[]): string[] {
+  const gone = new Set(removed.map((entry) => path.resolve(entry)));
+  return paths.filter((entry) => !gone.has(path.resolve(entry)));
+}
+
+/** The managed copies stand for what was imported; a file without games stands for itself. */
+function resolvePersistentSourcePaths(findings: ReadonlyMap<string, SourceFindings>): string[] {
+  return [...findings].flatMap(([filePath, { games, problems }]) => {
+    if (games.length > 0) return games.map((game) => game.managedFilePath);
+    return problems.length > 0 ? [] : [filePath];
+  });
+}
+
+function throwProblems(findings: ReadonlyMap<string, SourceFindings>): void {
+  const messages = [...findings.values()].flatMap(({ problems }) =>
+    problems.map((problem) => problem.message),
+  );
+  if (messages.length > 0) throw new Error([...new Set(messages)].join(" "));
+}

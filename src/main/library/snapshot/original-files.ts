@@ -1,0 +1,37 @@
+import { rm } from "node:fs/promises";
+import type { DesktopManagedRomRepository } from "../managed/managed-rom-repository.ts";
+import type { DesktopLibraryScanner } from "../scan/library-scanner.ts";
+import type { SourceFindings } from "../scan/source-findings.ts";
+
+/**
+ * Deletes files that the user imported, with what else they chose of the same disc images. A file
+ * stays when the library lacks anything of it, or when it is the library's own.
+ */
+export async function deleteOriginalFiles(
+  chosenFilePaths: readonly string[],
+  findings: ReadonlyMap<string, SourceFindings>,
+  scanner: DesktopLibraryScanner,
+  repository: DesktopManagedRomRepository,
+): Promise<void> {
+  const keptGameIds = await scanner.listManagedGameIds();
+  const isWhollyKept = ({ games, leavesSomethingOut, problems }: SourceFindings) =>
+    games.length > 0 &&
+    !leavesSomethingOut &&
+    problems.length === 0 &&
+    games.every((game) => keptGameIds.has(game.gameId));
+
+  const disposable = new Set<string>();
+  const needed = new Set<string>();
+  for (const [filePath, source] of findings) {
+    const paths = isWhollyKept(source) ? disposable : needed;
+    for (const path of [filePath, ...source.companionFilePaths]) paths.add(path);
+  }
+  const gameIds = [...findings.values()].flatMap(({ games }) => games.map((game) => game.gameId));
+  await repository.flushManagedRoms(gameIds);
+  for (const filePath of chosenFilePaths) {
+    const isOriginal = disposable.has(filePath) && !needed.has(filePath);
+    if (isOriginal && !(await repository.isInsideManagedLibrary(filePath))) {
+      await rm(filePath).catch(() => {});
+    }
+  }
+}
