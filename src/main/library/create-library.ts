@@ -1,0 +1,64 @@
+import type { PlatformDescriptor } from "@retrovane/shared/platform";
+import type { DesktopSettingsFile } from "../settings/settings-file.ts";
+import { DesktopArchiveReaderFactory } from "./archive/archive-reader-factory.ts";
+import { DesktopLibraryGameAssetDeletionService } from "./cleanup/game-asset-deletion-service.ts";
+import { DesktopLibraryGameDiscSetFile } from "./disc-sets/disc-set-file.ts";
+import type { DesktopManagedLibraryPathResolver } from "./managed/managed-library-paths.ts";
+import { DesktopManagedRomRepository } from "./managed/managed-rom-repository.ts";
+import { DesktopLibraryGameMetadataFile } from "./metadata/game-metadata-file.ts";
+import { DesktopRomPlatformResolver } from "./platform-probe/rom-platform-resolver.ts";
+import { DesktopLibraryGamePlayMetricsFile } from "./play-metrics/play-metrics-file.ts";
+import {
+  ConsolePlayMetricsFailureReporter,
+  DesktopPlayMetricsTracker,
+} from "./play-metrics/play-metrics-tracker.ts";
+import { DesktopLibraryGameLaunchPreferencesFile } from "./preferences/launch-preferences-file.ts";
+import { DesktopLibraryScanner } from "./scan/library-scanner.ts";
+import { DesktopLibrarySnapshotService } from "./snapshot/library-snapshot-service.ts";
+import { DesktopLibraryWatchService } from "./watching/library-watch-service.ts";
+import { DesktopProjectWatchFolderService } from "./watching/project-watch-folder-service.ts";
+import {
+  ImportedSourceSelectionDialog,
+  WatchFolderSelectionDialog,
+} from "./watching/selection-dialogs.ts";
+
+/** Builds the services of the game library, each once. */
+export function createDesktopLibrary(
+  pathResolver: DesktopManagedLibraryPathResolver,
+  settingsFile: DesktopSettingsFile,
+  platforms: readonly PlatformDescriptor[],
+) {
+  const records = {
+    discSetFile: new DesktopLibraryGameDiscSetFile(pathResolver),
+    launchPreferencesFile: new DesktopLibraryGameLaunchPreferencesFile(pathResolver),
+    metadataFile: new DesktopLibraryGameMetadataFile(pathResolver),
+    playMetricsFile: new DesktopLibraryGamePlayMetricsFile(pathResolver),
+  };
+  const archiveReaderFactory = new DesktopArchiveReaderFactory();
+  const repository = new DesktopManagedRomRepository(pathResolver, archiveReaderFactory);
+  const watchService = new DesktopLibraryWatchService(pathResolver);
+  const snapshotService = new DesktopLibrarySnapshotService({
+    ...records,
+    assetDeletionService: new DesktopLibraryGameAssetDeletionService(pathResolver),
+    importedSourceSelectionDialog: new ImportedSourceSelectionDialog(platforms),
+    projectWatchFolderService: new DesktopProjectWatchFolderService(),
+    repository,
+    scanner: new DesktopLibraryScanner({
+      ...records,
+      archiveReaderFactory,
+      platformResolver: new DesktopRomPlatformResolver(platforms),
+      repository,
+    }),
+    settingsFile,
+    watchFolderSelectionDialog: new WatchFolderSelectionDialog(),
+    watchService,
+  });
+  const playMetricsTracker = new DesktopPlayMetricsTracker(
+    records.playMetricsFile,
+    watchService,
+    new ConsolePlayMetricsFailureReporter(),
+  );
+  return { ...records, playMetricsTracker, snapshotService, watchService };
+}
+
+export type DesktopLibrary = ReturnType<typeof createDesktopLibrary>;
