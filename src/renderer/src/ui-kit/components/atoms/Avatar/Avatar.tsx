@@ -38,7 +38,7 @@ export function Avatar({
       {...tileSize(size, style)}
       {...rest}
     >
-      {imageSrc ? <img className={styles.image} src={imageSrc} alt={imageAlt} /> : children}
+      {imageSrc ? <img src={imageSrc} alt={imageAlt} /> : children}
       <Slot className={styles.status}>{status}</Slot>
     </div>
   );

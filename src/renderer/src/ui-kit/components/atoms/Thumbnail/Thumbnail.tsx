@@ -31,7 +31,7 @@ export function Thumbnail({
       {...tileSize(size, style)}
       {...rest}
     >
-      {imageSrc ? <img className={styles.image} src={imageSrc} alt={imageAlt} /> : children}
+      {imageSrc ? <img src={imageSrc} alt={imageAlt} /> : children}
     </div>
   );
 }

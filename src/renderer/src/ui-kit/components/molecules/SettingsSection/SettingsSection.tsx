@@ -2,6 +2,7 @@ import type { ReactNode } from "react";
 import { classNames } from "../../../utils/class-names.ts";
 import type { SurfaceProps } from "../../atoms/Surface/Surface.tsx";
 import { Surface } from "../../atoms/Surface/Surface.tsx";
+import { isGiven } from "../../Slot.tsx";
 import { PanelHeader } from "../PanelHeader/PanelHeader.tsx";
 import styles from "./SettingsSection.module.css";
 
@@ -25,6 +26,7 @@ export function SettingsSection({
     <Surface padding="none" className={classNames(styles.section, className)} {...rest}>
       <PanelHeader
         className={styles.header}
+        dense={!isGiven(description)}
         icon={icon}
         title={title}
         subtitle={description}
