@@ -12,16 +12,16 @@ export function readFilePrefix(filePath: string, byteLength: number): Promise<Bu
   });
 }
 
-/** SHA-1 of the file, or of its first bytes. */
-export function hashFile(filePath: string, byteLength = Number.POSITIVE_INFINITY): Promise<string> {
+/** SHA-1 of the file's first bytes; give its size for the whole file. */
+export function hashFile(filePath: string, byteLength: number): Promise<string> {
   return withFile(filePath, async (file) => {
     const hash = createHash("sha1");
-    const chunk = Buffer.allocUnsafe(chunkByteLength);
+    const chunk = Buffer.allocUnsafe(Math.min(byteLength, chunkByteLength));
     let position = 0;
     while (position < byteLength) {
       const length = Math.min(chunk.length, byteLength - position);
       const { bytesRead } = await file.read(chunk, 0, length, position);
-      if (bytesRead === 0) break;
+      if (bytesRead === 0) throw new Error(`The file has become shorter: ${filePath}`);
       hash.update(chunk.subarray(0, bytesRead));
       position += bytesRead;
     }

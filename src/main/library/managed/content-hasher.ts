@@ -44,7 +44,7 @@ export class DesktopManagedRomContentHasher {
       if (!version || version.size > maximumContentHashByteLength) return undefined;
       const known = await this.recallContentHash(filePath, version);
       if (known) return known;
-      const hash = await hashFile(filePath);
+      const hash = await hashFile(filePath, version.size);
       await this.remember(filePath, version, { hash });
       return hash;
     } catch {

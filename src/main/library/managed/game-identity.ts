@@ -1,6 +1,6 @@
 import path from "node:path";
 import { hashFile, sampleFile } from "../file-content.ts";
-import { findFile } from "../find-file.ts";
+import { findFile, findManagedFile } from "../find-file.ts";
 import type { DesktopManagedRomContentHasher } from "./content-hasher.ts";
 import { createManagedLibraryGameId } from "./managed-library-game-id.ts";
 import type { DesktopManagedLibraryPathResolver } from "./managed-library-paths.ts";
@@ -17,14 +17,13 @@ export class ManagedGameIdentity {
   async resolveGameId(game: SourceGame, placeKey: string): Promise<string> {
     const placeId = createManagedLibraryGameId(placeKey);
     const gameId = game.contentHash ?? placeId;
-    const hasCopyByPlace = gameId !== placeId && (await this.findCopy(placeId, game));
+    const hasCopyByPlace = gameId !== placeId && this.hasCopy(placeId, game);
     if (hasCopyByPlace && (await this.isSameGame(placeId, game))) return placeId;
     if (game.contentHash && game.files.length === 1) return gameId;
 
     // A place can hold another game than before, and two discs can have the same sheet.
     const distinctId = createManagedLibraryGameId(await this.createDistinctKey(gameId, game));
-    const isOtherGame =
-      (await this.findCopy(distinctId, game)) || !(await this.isSameGame(gameId, game));
+    const isOtherGame = this.hasCopy(distinctId, game) || !(await this.isSameGame(gameId, game));
     return isOtherGame ? distinctId : gameId;
   }
 
@@ -53,8 +52,8 @@ export class ManagedGameIdentity {
       : this.hasher.resolveContentSample(file.filePath);
   }
 
-  private findCopy(gameId: string, game: SourceGame) {
-    return findFile(this.resolveKeptFilePath(gameId, game.files[0]));
+  private hasCopy(gameId: string, game: SourceGame): boolean {
+    return findManagedFile(this.resolveKeptFilePath(gameId, game.files[0])) !== undefined;
   }
 
   private resolveKeptFilePath(gameId: string, file: GameFile): string {
@@ -64,7 +63,8 @@ export class ManagedGameIdentity {
 }
 
 async function isInterruptedCopy(copyFilePath: string, sourceFilePath: string): Promise<boolean> {
-  const [copy, source] = await Promise.all([findFile(copyFilePath), findFile(sourceFilePath)]);
+  const copy = findManagedFile(copyFilePath);
+  const source = await findFile(sourceFilePath);
   if (!copy || !source || copy.size >= source.size) return false;
-  return (await hashFile(copyFilePath)) === (await hashFile(sourceFilePath, copy.size));
+  return (await hashFile(copyFilePath, copy.size)) === (await hashFile(sourceFilePath, copy.size));
 }

@@ -1,6 +1,6 @@
 import path from "node:path";
 import type { PlatformId } from "@retrovane/shared/platform";
-import { findFile } from "../find-file.ts";
+import { findFile, findManagedFile } from "../find-file.ts";
 import { resolvePlatformHintByExtension } from "../platform-probe/path-hints.ts";
 import type { DesktopManagedRomContentHasher } from "./content-hasher.ts";
 import { ManagedGameIdentity } from "./game-identity.ts";
@@ -99,7 +99,7 @@ export class ManagedGameCopier {
     managedFilePaths: readonly string[],
   ): Promise<void> {
     const [mainFilePath = ""] = managedFilePaths;
-    const main = await findFile(mainFilePath);
+    const main = findManagedFile(mainFilePath);
     if (game.contentHash && main) {
       await this.hasher.remember(mainFilePath, main, { hash: game.contentHash });
     }
@@ -114,10 +114,8 @@ async function compareWithFolder(game: SourceGame, directoryPath: string) {
   const sourceFilePaths: string[] = [];
   const lostPaths: string[] = [];
   for (const file of game.files) {
-    const [source, copy] = await Promise.all([
-      findFile(file.filePath),
-      findFile(path.join(directoryPath, file.relativePath)),
-    ]);
+    const source = await findFile(file.filePath);
+    const copy = findManagedFile(path.join(directoryPath, file.relativePath));
     if (!source && !copy) lostPaths.push(file.relativePath);
     if (source && source.size !== copy?.size) missingFiles.push(file);
     if (source && !file.isStaged) sourceFilePaths.push(file.filePath);

@@ -47,7 +47,7 @@ export async function readLooseGame(
   if (knownHash) return createSourceGame(main, companions, knownHash);
 
   const stagedMain = await staging.copyIn(main, version);
-  const contentHash = await hashFile(stagedMain.filePath);
+  const contentHash = await hashFile(stagedMain.filePath, version.size);
   await hasher.remember(filePath, version, { hash: contentHash });
   return createSourceGame(stagedMain, companions, contentHash);
 }
@@ -71,7 +71,7 @@ export async function unpackArchivedGame(
   const isKnownByContent =
     archiveReader.kind === "zip" &&
     size <= Math.min(archiveReader.maximumWholeEntryByteLength, maximumContentHashByteLength);
-  const contentHash = isKnownByContent ? await hashFile(main.filePath) : undefined;
+  const contentHash = isKnownByContent ? await hashFile(main.filePath, size) : undefined;
   return createSourceGame(main, companions, contentHash);
 }
 
