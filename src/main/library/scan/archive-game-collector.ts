@@ -244,6 +244,7 @@ class ArchiveVisit {
         const { gameId, managedFilePath, keptSystemId } = rom;
         this.findings.games.push({
           ...(await describe(rom)),
+          contentKey: await this.repository.resolveContentKeyForFilePath(managedFilePath),
           gameId,
           managedFilePath,
           systemId: keptSystemId ?? probedSystemId,

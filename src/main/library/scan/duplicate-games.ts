@@ -1,20 +1,22 @@
 import type { LibraryGame } from "@retrovane/shared/library";
+import type { FoundGame } from "./source-findings.ts";
 
 /** One game of each content: the one that the user would miss most. */
-export async function dedupeLibraryGamesByContent(
+export function dedupeLibraryGamesByContent(
   games: readonly LibraryGame[],
-  resolveContentKey: (game: LibraryGame) => Promise<string | undefined>,
-): Promise<LibraryGame[]> {
-  const contentKeys = await Promise.all(games.map(resolveContentKey));
-  const gameByKey = new Map<string, LibraryGame>();
-  games.forEach((game, index) => {
-    const key = contentKeys[index] ?? `id:${game.id}`;
-    const rival = gameByKey.get(key);
+  foundGames: ReadonlyMap<string, FoundGame>,
+): LibraryGame[] {
+  const gameByContentKey = new Map<string, LibraryGame>();
+  for (const game of games) {
+    const contentKey = foundGames.get(game.id)?.contentKey;
+    // A disc set is more than the disc that stands for it.
+    const key = contentKey && !game.discSet ? contentKey : `id:${game.id}`;
+    const rival = gameByContentKey.get(key);
     if (!rival || scoreDuplicateCandidate(game) > scoreDuplicateCandidate(rival)) {
-      gameByKey.set(key, game);
+      gameByContentKey.set(key, game);
     }
-  });
-  return [...gameByKey.values()];
+  }
+  return [...gameByContentKey.values()];
 }
 
 function scoreDuplicateCandidate(game: LibraryGame): number {

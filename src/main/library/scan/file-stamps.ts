@@ -1,29 +1,30 @@
 import { stat } from "node:fs";
-import { promisify } from "node:util";
-
-// Many at a time, the callback form takes a third of the time of node:fs/promises.
-const readStatus = promisify(stat);
 
 /** Files as they were when one scan first looked at them. */
 export class FileStamps {
-  private readonly stamps = new Map<string, Promise<string>>();
+  private readonly stampByFilePath = new Map<string, string>();
 
-  /** Equal stamps mean an unchanged file; a file that can't be examined has the stamp "". */
-  read(filePath: string): Promise<string> {
-    let stamp = this.stamps.get(filePath);
-    if (!stamp) {
-      stamp = readStamp(filePath);
-      this.stamps.set(filePath, stamp);
-    }
-    return stamp;
+  /** Equal stamps mean an unchanged file; one that can't be examined has the stamp "". */
+  get(filePath: string): string {
+    return this.stampByFilePath.get(filePath) ?? "";
   }
-}
 
-async function readStamp(filePath: string): Promise<string> {
-  try {
-    const { size, mtimeMs, ctimeMs } = await readStatus(filePath);
-    return `${size} ${mtimeMs} ${ctimeMs}`;
-  } catch {
-    return "";
+  /** With plain callbacks: a promise for each of thousands of files would take three times as long. */
+  load(filePaths: readonly string[]): Promise<void> {
+    return new Promise((resolve) => {
+      const unknown = filePaths.filter((filePath) => !this.stampByFilePath.has(filePath));
+      let pending = unknown.length;
+      if (pending === 0) resolve();
+      for (const filePath of unknown) {
+        stat(filePath, (_error, status) => {
+          if (status) {
+            const { size, mtimeMs, ctimeMs } = status;
+            this.stampByFilePath.set(filePath, `${size} ${mtimeMs} ${ctimeMs}`);
+          }
+          pending -= 1;
+          if (pending === 0) resolve();
+        });
+      }
+    });
   }
 }

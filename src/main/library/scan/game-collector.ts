@@ -105,16 +105,14 @@ export class GameCollector {
     run: ScanRun,
     find: (filePath: string) => Promise<SourceFindings>,
   ): Promise<SourceFindings[]> {
-    const remembered = await Promise.all(
-      filePaths.map((filePath) => this.memory.recall(filePath, run)),
-    );
-    return mapSideBySide(filePaths, sourcesAtOnce, async (filePath, index) => {
-      const known = remembered[index];
-      if (known) return known;
+    const findingsByFilePath = await this.memory.recall(filePaths, run);
+    const unknownFilePaths = filePaths.filter((filePath) => !findingsByFilePath.has(filePath));
+    await mapSideBySide(unknownFilePaths, sourcesAtOnce, async (filePath) => {
       const findings = await find(filePath);
+      findingsByFilePath.set(filePath, findings);
       await this.memory.remember(filePath, findings, run);
-      return findings;
     });
+    return filePaths.map((filePath) => findingsByFilePath.get(filePath) ?? createFindings());
   }
 }
 

@@ -32,10 +32,10 @@ export class GameFileCollector {
         deletedLibraryGameIds,
       });
       return createFindings({
-        games: rom ? [await describeGame(rom, platform.id, filePath)] : [],
+        games: rom ? [await this.describeGame(rom, platform.id, filePath)] : [],
         companionFilePaths,
         leavesDeletedGameOut: !rom,
-        restsOnFilePaths: [filePath, ...(rom?.filePaths ?? [])],
+        restsOnFilePaths: rom?.filePaths ?? [filePath],
       });
     } catch (error) {
       return createFindings({ companionFilePaths, problems: [error as Error] });
@@ -47,25 +47,26 @@ export class GameFileCollector {
     const systemId =
       rom.keptSystemId ?? (await this.platformResolver.resolveFilePath(filePath))?.id;
     return createFindings({
-      games: systemId ? [await describeGame(rom, systemId, filePath)] : [],
+      games: systemId ? [await this.describeGame(rom, systemId, filePath)] : [],
       restsOnFilePaths: [filePath],
     });
   }
-}
 
-async function describeGame(
-  { gameId, keptSystemId, managedFilePath }: ManagedRom,
-  probedSystemId: PlatformId,
-  filePath: string,
-): Promise<FoundGame> {
-  const systemId = keptSystemId ?? probedSystemId;
-  const fileName = path.basename(filePath);
-  return {
-    description: `Managed from ${path.dirname(filePath)}.`,
-    fileName,
-    gameId,
-    managedFilePath,
-    systemId,
-    title: await resolveLibraryGameTitleFromRom(managedFilePath, fileName, systemId),
-  };
+  private async describeGame(
+    { gameId, keptSystemId, managedFilePath }: ManagedRom,
+    probedSystemId: PlatformId,
+    filePath: string,
+  ): Promise<FoundGame> {
+    const systemId = keptSystemId ?? probedSystemId;
+    const fileName = path.basename(filePath);
+    return {
+      contentKey: await this.repository.resolveContentKeyForFilePath(managedFilePath),
+      description: `Managed from ${path.dirname(filePath)}.`,
+      fileName,
+      gameId,
+      managedFilePath,
+      systemId,
+      title: await resolveLibraryGameTitleFromRom(managedFilePath, fileName, systemId),
+    };
+  }
 }

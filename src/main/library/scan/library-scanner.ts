@@ -21,7 +21,7 @@ import { DesktopLibraryScanMemory } from "./scan-memory.ts";
 import type { DesktopLibraryScanOptions } from "./scan-options.ts";
 import { ScanRun } from "./scan-run.ts";
 import { createScannedLibraryGame } from "./scanned-game.ts";
-import type { SourceFindings } from "./source-findings.ts";
+import type { FoundGame, SourceFindings } from "./source-findings.ts";
 
 export interface DesktopLibraryScannerServices {
   archiveReaderFactory: DesktopArchiveReaderFactory;
@@ -60,24 +60,23 @@ export class DesktopLibraryScanner {
     options: DesktopLibraryScanOptions,
   ): Promise<DesktopLibrarySnapshot> {
     const run = await this.startRun();
-    const games = new Map<string, LibraryGame>();
-    // A game that also lies in a watch folder is described by its place there.
-    const addGames = (findings: SourceFindings[]): number => {
-      const found = findings.flatMap((source) => source.games);
-      for (const game of found) games.set(game.gameId, createScannedLibraryGame(game));
-      return found.length;
-    };
-
-    addGames(await this.collector.collectManagedGames(run));
     const watchFolders: DesktopLibraryWatchFolder[] = [];
+    const gamesInWatchFolders: FoundGame[] = [];
     for (const path of watchFolderPaths) {
       const findings = await this.collector.collectGamesWithinDirectory(path, run, options);
       this.logProblems(findings);
-      watchFolders.push({ gameCount: addGames([...findings.values()]), path });
+      const games = listGames(findings.values());
+      gamesInWatchFolders.push(...games);
+      watchFolders.push({ gameCount: games.length, path });
     }
+    const managedGames = listGames(await this.collector.collectManagedGames(run));
+    // A game that also lies in a watch folder is described by its place there.
+    const games = new Map(
+      [...managedGames, ...gamesInWatchFolders].map((game) => [game.gameId, game]),
+    );
     await this.memory.save();
 
-    const libraryGames = await this.applyRecords([...games.values()], options);
+    const libraryGames = await this.applyRecords(games, options);
     return {
       featuredGameId: libraryGames[0]?.id ?? null,
       importedSources: importedSourcePaths
@@ -99,11 +98,9 @@ export class DesktopLibraryScanner {
   /** The games that the managed library holds by itself, without any watch folder. */
   async listManagedGameIds(): Promise<Set<string>> {
     const run = await this.startRun();
-    const findings = await this.collector.collectManagedGames(run);
+    const games = listGames(await this.collector.collectManagedGames(run));
     return new Set(
-      findings
-        .flatMap((source) => source.games.map((game) => game.gameId))
-        .filter((gameId) => !run.deletedLibraryGameIds.has(gameId)),
+      games.map((game) => game.gameId).filter((id) => !run.deletedLibraryGameIds.has(id)),
     );
   }
 
@@ -114,7 +111,7 @@ export class DesktopLibraryScanner {
 
   /** The order counts: disc sets go by the stored titles, duplicates by everything before. */
   private async applyRecords(
-    games: readonly LibraryGame[],
+    foundGames: ReadonlyMap<string, FoundGame>,
     { discSetResolutionEnabled = true, duplicateDetectionEnabled }: DesktopLibraryScanOptions,
   ): Promise<LibraryGame[]> {
     const [metadata, { launchPreferencesByLibraryGameId }, { playMetricsByLibraryGameId }] =
@@ -124,9 +121,10 @@ export class DesktopLibraryScanner {
         this.services.playMetricsFile.read(),
       ]);
     const deletedGameIds = new Set(metadata.deletedLibraryGameIds);
-    let result = games
-      .filter((game) => !deletedGameIds.has(game.id))
-      .map((game) => {
+    let games = [...foundGames.values()]
+      .filter(({ gameId }) => !deletedGameIds.has(gameId))
+      .map((found) => {
+        const game = createScannedLibraryGame(found);
         const described = {
           ...applyLibraryGameMetadataUpdate(game, metadata.libraryGameMetadataById[game.id]),
           launchPreferences:
@@ -135,16 +133,10 @@ export class DesktopLibraryScanner {
         return applyLibraryGamePlayMetrics(described, playMetricsByLibraryGameId[game.id]);
       });
     if (discSetResolutionEnabled) {
-      result = await this.discSetResolver.resolveLibraryGamesWithDiscSets(result);
+      games = await this.discSetResolver.resolveLibraryGamesWithDiscSets(games);
     }
-    if (duplicateDetectionEnabled) {
-      result = await dedupeLibraryGamesByContent(result, ({ source }) =>
-        source.kind === "file"
-          ? this.services.repository.resolveContentKeyForFilePath(source.filePath)
-          : Promise.resolve(undefined),
-      );
-    }
-    return result.sort(compareLibraryGameByTitle);
+    if (duplicateDetectionEnabled) games = dedupeLibraryGamesByContent(games, foundGames);
+    return games.sort(compareLibraryGameByTitle);
   }
 
   /** Once each: the same files are met again by every scan. */
@@ -165,4 +157,8 @@ export class DesktopLibraryScanner {
       }
     }
   }
+}
+
+function listGames(findings: Iterable<SourceFindings>): FoundGame[] {
+  return [...findings].flatMap((source) => source.games);
 }

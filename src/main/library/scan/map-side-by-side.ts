@@ -2,12 +2,12 @@
 export async function mapSideBySide<Item, Result>(
   items: readonly Item[],
   limit: number,
-  work: (item: Item, index: number) => Promise<Result>,
+  work: (item: Item) => Promise<Result>,
 ): Promise<Result[]> {
   const results: Result[] = [];
   const pending = items.entries();
   const takeTurns = async () => {
-    for (const [index, item] of pending) results[index] = await work(item, index);
+    for (const [index, item] of pending) results[index] = await work(item);
   };
   await Promise.all(Array.from({ length: limit }, takeTurns));
   return results;

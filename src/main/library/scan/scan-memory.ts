@@ -1,24 +1,19 @@
+import { readFile } from "node:fs/promises";
 import path from "node:path";
 import { app } from "electron";
-import { JsonRecordFile } from "../../persistence/json-record-file.ts";
-import { isRecord } from "../../settings/members.ts";
+import { writeFileAtomically } from "../../persistence/atomic-file.ts";
 import type { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
 import { FileStamps } from "./file-stamps.ts";
 import type { ScanRun } from "./scan-run.ts";
+import { sliceForOthers } from "./slices.ts";
 import type { SourceFindings } from "./source-findings.ts";
 
 interface RememberedSource {
   /** Set when a deleted game was passed over, which holds until that list changes. */
   deletedGamesKey?: string;
   findings: SourceFindings;
-  /** How the files that the findings rest on were at that time. */
-  stampByFilePath: Record<string, string>;
-}
-
-interface ScanMemoryRecord {
-  /** Another version may find something else in the same file. */
-  appVersion: string;
-  sources: Record<string, RememberedSource>;
+  /** Of the files that the findings rest on, at that time. */
+  stamps: string[];
 }
 
 /**
@@ -26,41 +21,50 @@ interface ScanMemoryRecord {
  * every disc image and unpack every archive again.
  */
 export class DesktopLibraryScanMemory {
-  private readonly file: JsonRecordFile<ScanMemoryRecord>;
-  private loaded?: Promise<Map<string, RememberedSource>>;
+  private sources?: Promise<Map<string, RememberedSource>>;
   private hasChanged = false;
 
-  constructor(pathResolver: DesktopManagedLibraryPathResolver) {
-    this.file = new JsonRecordFile(
-      () => path.join(pathResolver.getPaths().metadataDirectoryPath, "library-scan-memory.json"),
-      normalizeRecord,
-    );
+  constructor(private readonly pathResolver: DesktopManagedLibraryPathResolver) {}
+
+  /** By source, without those of which a file has changed since. */
+  async recall(
+    sourceFilePaths: readonly string[],
+    { deletedGamesKey, stamps }: ScanRun,
+  ): Promise<Map<string, SourceFindings>> {
+    const sources = await this.load();
+    const findings = new Map<string, SourceFindings>();
+    for await (const slice of sliceForOthers(sourceFilePaths)) {
+      const remembered = slice.map((filePath) => sources.get(filePath));
+      await stamps.load([
+        ...slice,
+        ...remembered.flatMap((source) => source?.findings.restsOnFilePaths ?? []),
+      ]);
+      for (const [index, source] of remembered.entries()) {
+        const holds =
+          source &&
+          (!source.deletedGamesKey || source.deletedGamesKey === deletedGamesKey) &&
+          source.findings.restsOnFilePaths.every(
+            (filePath, place) => source.stamps[place] === stamps.get(filePath),
+          );
+        if (holds) findings.set(slice[index] as string, source.findings);
+      }
+    }
+    return findings;
   }
 
-  /** Absent when one of the files has changed since. */
-  async recall(sourceFilePath: string, run: ScanRun): Promise<SourceFindings | undefined> {
-    const remembered = (await this.load()).get(sourceFilePath);
-    if (!remembered) return undefined;
-    const { deletedGamesKey, findings, stampByFilePath } = remembered;
-    if (deletedGamesKey && deletedGamesKey !== run.deletedGamesKey) return undefined;
-    const unchanged = await Promise.all(
-      Object.entries(stampByFilePath).map(
-        async ([filePath, stamp]) => stamp === (await run.stamps.read(filePath)),
-      ),
-    );
-    return unchanged.includes(false) ? undefined : findings;
-  }
-
-  /** The run knows the files as they were before they were read: a change meanwhile shows next time. */
-  async remember(sourceFilePath: string, findings: SourceFindings, run: ScanRun): Promise<void> {
-    if (findings.problems.length > 0 || findings.restsOnFilePaths.length === 0) return;
-    const stamps = findings.restsOnFilePaths.map(
-      async (filePath) => [filePath, await run.stamps.read(filePath)] as const,
-    );
+  /** The run knows the source as it was before it was read: a change meanwhile shows next time. */
+  async remember(
+    sourceFilePath: string,
+    findings: SourceFindings,
+    { deletedGamesKey, stamps }: ScanRun,
+  ): Promise<void> {
+    const { leavesDeletedGameOut, problems, restsOnFilePaths } = findings;
+    if (problems.length > 0 || restsOnFilePaths.length === 0) return;
+    await stamps.load(restsOnFilePaths);
     (await this.load()).set(sourceFilePath, {
-      ...(findings.leavesDeletedGameOut && { deletedGamesKey: run.deletedGamesKey }),
+      ...(leavesDeletedGameOut && { deletedGamesKey }),
       findings,
-      stampByFilePath: Object.fromEntries(await Promise.all(stamps)),
+      stamps: restsOnFilePaths.map((filePath) => stamps.get(filePath)),
     });
     this.hasChanged = true;
   }
@@ -69,35 +73,41 @@ export class DesktopLibraryScanMemory {
   async save(): Promise<void> {
     if (!this.hasChanged) return;
     this.hasChanged = false;
-    const stamps = new FileStamps();
     const sources = await this.load();
-    await Promise.all(
-      [...sources.keys()].map(async (filePath) => {
-        if ((await stamps.read(filePath)) === "") sources.delete(filePath);
-      }),
+    const stamps = new FileStamps();
+    // One line for each source: as one JSON text, reading and writing would hold up everything else.
+    const lines = [JSON.stringify(app.getVersion())];
+    for await (const slice of sliceForOthers(sources)) {
+      await stamps.load(slice.map(([filePath]) => filePath));
+      const existing = slice.filter(([filePath]) => stamps.get(filePath));
+      lines.push(...existing.map((entry) => JSON.stringify(entry)));
+    }
+    await writeFileAtomically(this.filePath, lines.join("\n"), { backup: false });
+  }
+
+  private get filePath(): string {
+    return path.join(
+      this.pathResolver.getPaths().metadataDirectoryPath,
+      "library-scan-memory.jsonl",
     );
-    await this.file.write({
-      appVersion: app.getVersion(),
-      sources: Object.fromEntries(sources),
-    });
   }
 
   private load(): Promise<Map<string, RememberedSource>> {
-    this.loaded ??= this.file.read().then(({ sources }) => new Map(Object.entries(sources)));
-    return this.loaded;
+    this.sources ??= this.readFile().catch(() => new Map());
+    return this.sources;
   }
-}
 
-function normalizeRecord(stored: unknown): ScanMemoryRecord {
-  const appVersion = app.getVersion();
-  const isOurs = isRecord(stored) && stored.appVersion === appVersion && isRecord(stored.sources);
-  const entries = isOurs ? Object.entries(stored.sources as ScanMemoryRecord["sources"]) : [];
-  return {
-    appVersion,
-    sources: Object.fromEntries(
-      entries.filter(
-        ([, source]) => isRecord(source?.stampByFilePath) && Array.isArray(source.findings?.games),
-      ),
-    ),
-  };
+  private async readFile(): Promise<Map<string, RememberedSource>> {
+    const [version, ...lines] = (await readFile(this.filePath, "utf8")).split("\n");
+    const sources = new Map<string, RememberedSource>();
+    // Another version may find something else in the same files.
+    if (version !== JSON.stringify(app.getVersion())) return sources;
+    for await (const slice of sliceForOthers(lines)) {
+      for (const line of slice) {
+        const [filePath, source] = JSON.parse(line);
+        sources.set(filePath, source);
+      }
+    }
+    return sources;
+  }
 }

@@ -2,6 +2,8 @@ import type { PlatformId } from "@retrovane/shared/platform";
 
 /** What a scan finds out about a game, before anything stored is laid over it. */
 export interface FoundGame {
+  /** Equal for games with the same content; absent for those too large to compare. */
+  contentKey?: string;
   description: string;
   fileName: string;
   gameId: string;
