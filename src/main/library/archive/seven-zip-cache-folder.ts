@@ -8,7 +8,7 @@ import type { StoredArchiveEntry } from "./stored-entries.ts";
 const cacheFolderPrefix = "retrovane-7z-cache-";
 
 /** The command line has an end; beyond this the whole archive is unpacked. */
-const maximumArgumentCharacters = 24_000;
+const maximumArgumentCharacters = 30_000;
 
 /** Entries of one archive, unpacked in one run for being read many times. */
 export class SevenZipCacheFolder {
@@ -22,7 +22,7 @@ export class SevenZipCacheFolder {
     if (wanted.length === 0) return;
     this.folder ??= createCacheFolder();
     const storedPaths = wanted.map((entry) => entry.storedPath);
-    const fits = storedPaths.join("").length <= maximumArgumentCharacters;
+    const fits = storedPaths.join('" "-i!').length <= maximumArgumentCharacters;
     const { child, output } = await startSevenZip(
       createSevenZipArguments(
         "x",

@@ -1,5 +1,5 @@
-import { readFile } from "node:fs/promises";
 import path from "node:path";
+import { readTextFile } from "../file-content.ts";
 import {
   isDiscDescriptorFilePath,
   parseDescriptorReferencePaths,
@@ -35,7 +35,7 @@ async function collectReferences(
   if (!isDiscDescriptorFilePath(filePath) || visitedFilePaths.has(filePath)) return [];
   visitedFilePaths.add(filePath);
 
-  const text = await readFile(filePath, "utf8").catch(() => "");
+  const text = (await readTextFile(filePath)) ?? "";
   const own = parseDescriptorReferencePaths(filePath, text).flatMap(
     (written) => resolveReference(filePath, ownerDirectoryPath, written) ?? [],
   );

@@ -1,4 +1,4 @@
-import { open, realpath } from "node:fs/promises";
+import { open } from "node:fs/promises";
 import path from "node:path";
 import type { RomSourceDescriptor } from "@retrovane/shared/library";
 import type { PlatformId } from "@retrovane/shared/platform";
@@ -8,6 +8,7 @@ import {
   isDiscDescriptorFilePath,
   isLikelyDiscCompanionTrackFilePath,
 } from "../disc-images/descriptor-references.ts";
+import { isPathWithin, resolveLinks } from "../path-relations.ts";
 import { DesktopManagedRomContentHasher } from "./content-hasher.ts";
 import { ManagedGameCopier } from "./managed-game-copier.ts";
 import {
@@ -172,14 +173,9 @@ export class DesktopManagedRomRepository {
     return lines.join("\n");
   }
 
-  /** Links are followed first. */
   async isInsideManagedLibrary(filePath: string): Promise<boolean> {
     const { rootDirectoryPath } = this.pathResolver.getPaths();
-    const [rootPath, realFilePath] = await Promise.all([
-      resolveLinks(rootDirectoryPath),
-      resolveLinks(filePath),
-    ]);
-    return splitRelativePath(rootPath, realFilePath) !== undefined;
+    return isPathWithin(await resolveLinks(filePath), await resolveLinks(rootDirectoryPath));
   }
 
   /** After this the games' copies survive a power cut. */
@@ -214,22 +210,11 @@ export class DesktopManagedRomRepository {
 
   private resolveGameDirectoryPath(filePath: string): string | undefined {
     const { romsDirectoryPath } = this.pathResolver.getPaths();
-    const [folderName, ...rest] = splitRelativePath(romsDirectoryPath, filePath) ?? [];
-    if (!folderName || rest.length === 0 || !isManagedLibraryGameId(folderName)) return undefined;
-    return path.join(romsDirectoryPath, folderName);
+    const relativePath = path.relative(romsDirectoryPath, path.resolve(filePath));
+    const [folderName = "", ...rest] = relativePath.split(path.sep);
+    const isInGameFolder = isManagedLibraryGameId(folderName) && rest.length > 0;
+    return isInGameFolder ? path.join(romsDirectoryPath, folderName) : undefined;
   }
-}
-
-/** The segments of a path seen from a folder; absent when it doesn't lie in it. */
-function splitRelativePath(folderPath: string, filePath: string): string[] | undefined {
-  const relativePath = path.relative(folderPath, path.resolve(filePath));
-  const [firstSegment, ...rest] = relativePath.split(path.sep);
-  const isOutside = !firstSegment || firstSegment === ".." || path.isAbsolute(relativePath);
-  return isOutside ? undefined : [firstSegment, ...rest];
-}
-
-function resolveLinks(filePath: string): Promise<string> {
-  return realpath(filePath).catch(() => path.resolve(filePath));
 }
 
 async function flushToDisk(filePath: string): Promise<void> {

@@ -1,4 +1,3 @@
-import { readFile } from "node:fs/promises";
 import path from "node:path";
 import {
   type PlatformDescriptor,
@@ -14,7 +13,7 @@ import {
   parseCueReferencePaths,
   parseM3uReferencePaths,
 } from "../disc-images/descriptor-references.ts";
-import { readFilePrefix } from "../file-content.ts";
+import { readFilePrefix, readTextFile } from "../file-content.ts";
 import { normalizeFileExtension } from "../file-extension.ts";
 import {
   isPlainText,
@@ -32,7 +31,7 @@ interface FilePlace {
 }
 
 const folder: FilePlace = {
-  readText: (filePath) => readFile(filePath, "utf8").catch(() => undefined),
+  readText: readTextFile,
   readPrefix: (filePath, byteLength) => readFilePrefix(filePath, byteLength).catch(() => undefined),
   resolveReference: (ownerPath, referencePath) =>
     path.resolve(path.dirname(ownerPath), referencePath),
