@@ -1,0 +1,152 @@
+import type { LibraryDiscSetUpdatePayload, LibraryGame } from "@retrovane/shared/library";
+import { describe, expect, it } from "vitest";
+import { addDetectedDiscSets } from "./disc-set-detection.ts";
+import { applyDiscSetUpdate, removeGameFromDiscSets } from "./disc-set-edits.ts";
+import { type DesktopLibraryGameDiscSetRecord, normalizeDiscSetRecord } from "./disc-set-record.ts";
+
+const empty: DesktopLibraryGameDiscSetRecord = { discSetsById: {}, suppressedAutoGroupKeys: [] };
+
+function createGame(id: string, fileName: string, systemId = "ps1"): LibraryGame {
+  return {
+    fileName,
+    id,
+    source: { kind: "file", filePath: id },
+    systemId,
+    title: id,
+  } as LibraryGame;
+}
+
+const two = createGame("two", "Harbor (USA) (Disc 2).cue");
+const one = createGame("one", "Some.7z :: Harbor (USA) (Disc 1).cue");
+const three = createGame("three", "Harbor (USA) (Disc III).cue");
+const single = createGame("single", "Alone.cue");
+const cartridge = createGame("cartridge", "Harbor (Disc 1).sfc", "snes");
+const games = [two, one, three, single, cartridge];
+const detected = addDetectedDiscSets(empty, games);
+
+const listSets = (record: DesktopLibraryGameDiscSetRecord) =>
+  Object.values(record.discSetsById).map((set) => [
+    set.parentLibraryGameId,
+    set.bootDiscLibraryGameId,
+    set.discLibraryGameIds,
+  ]);
+
+describe("detection", () => {
+  it("groups discs by name, in disc order", () => {
+    expect(listSets(detected)).toEqual([["one", "one", ["one", "two", "three"]]]);
+    expect(detected.discSetsById.one).toMatchObject({
+      autoGroupKey: "ps1:harbor usa",
+      title: "Harbor (USA)",
+    });
+  });
+
+  it("leaves sets that exist, and groups that the user dissolved", () => {
+    expect(addDetectedDiscSets(detected, games)).toBe(detected);
+    const split = applyDiscSetUpdate(
+      detected,
+      { action: "split", parentLibraryGameId: "one" },
+      games,
+    );
+    expect(listSets(split)).toEqual([]);
+    expect(addDetectedDiscSets(split, games)).toBe(split);
+  });
+});
+
+describe("an edit", () => {
+  const parentLibraryGameId = "one";
+
+  it.each<[LibraryDiscSetUpdatePayload, unknown]>([
+    [
+      { action: "attach", childLibraryGameId: "single", parentLibraryGameId },
+      ["one", "one", ["one", "two", "three", "single"]],
+    ],
+    [
+      { action: "detach", childLibraryGameId: "two", parentLibraryGameId },
+      ["one", "one", ["one", "three"]],
+    ],
+    [{ action: "detach", childLibraryGameId: "one", parentLibraryGameId }, undefined],
+    [
+      { action: "setBootDisc", bootDiscLibraryGameId: "two", parentLibraryGameId },
+      ["one", "two", ["one", "two", "three"]],
+    ],
+    [
+      { action: "reorder", orderedLibraryGameIds: ["three", "two", "one"], parentLibraryGameId },
+      ["one", "one", ["three", "two", "one"]],
+    ],
+  ])("%o gives %o", (payload, set) => {
+    expect(listSets(applyDiscSetUpdate(detected, payload, games))[0]).toEqual(set);
+  });
+
+  it.each<[string, LibraryDiscSetUpdatePayload]>([
+    [
+      "The selected game is no longer in the library.",
+      { action: "split", parentLibraryGameId: "?" },
+    ],
+    [
+      "This system does not support multi-disc library groups.",
+      { action: "split", parentLibraryGameId: "cartridge" },
+    ],
+    [
+      "The selected disc is no longer visible in the library.",
+      { action: "attach", childLibraryGameId: "?", parentLibraryGameId },
+    ],
+    [
+      "Only games from the same system can share a disc set.",
+      { action: "attach", childLibraryGameId: "cartridge", parentLibraryGameId },
+    ],
+    [
+      "That game is already part of a disc set.",
+      { action: "attach", childLibraryGameId: "two", parentLibraryGameId: "single" },
+    ],
+    [
+      "That disc is not part of this disc set.",
+      { action: "detach", childLibraryGameId: "single", parentLibraryGameId },
+    ],
+    [
+      "Disc order no longer matches the active disc set.",
+      {
+        action: "reorder",
+        orderedLibraryGameIds: ["one", "two", "two"],
+        parentLibraryGameId,
+      },
+    ],
+    [
+      "Boot disc must be part of this disc set.",
+      { action: "setBootDisc", bootDiscLibraryGameId: "single", parentLibraryGameId },
+    ],
+  ])("is refused: %s", (message, payload) => {
+    expect(() => applyDiscSetUpdate(detected, payload, games)).toThrow(message);
+  });
+});
+
+describe("a game that leaves", () => {
+  it.each([
+    ["as one of three discs leaves a set of two", "two", [["one", "one", ["one", "three"]]], []],
+    ["as the parent takes the set along for good", "one", [], ["ps1:harbor usa"]],
+  ])("%s", (_name, gameId, sets, suppressed) => {
+    const record = removeGameFromDiscSets(detected, gameId);
+    expect(listSets(record)).toEqual(sets);
+    expect(record.suppressedAutoGroupKeys).toEqual(suppressed);
+  });
+});
+
+it("reads sound sets from the disk and drops broken ones", () => {
+  const sound = {
+    ...detected.discSetsById.one,
+    id: "other",
+    discLibraryGameIds: [" a ", "a", "b"],
+  };
+  const record = normalizeDiscSetRecord({
+    discSetsById: {
+      one: sound,
+      cartridge: { ...sound, systemId: "gba" },
+      empty: { ...sound, discLibraryGameIds: [] },
+      nothing: null,
+    },
+    suppressedAutoGroupKeys: [" key ", "", "key", 4],
+  });
+  expect(record).toEqual({
+    discSetsById: { one: { ...sound, discLibraryGameIds: ["a", "b"], id: "one" } },
+    suppressedAutoGroupKeys: ["key"],
+  });
+});
