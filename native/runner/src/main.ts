@@ -1,4 +1,5 @@
 import { createInterface } from "node:readline";
+import { automaticSink } from "./audio/speaker.ts";
 import { CommandDispatcher } from "./protocol/command-dispatcher.ts";
 import { sendMessage } from "./protocol/message-writer.ts";
 import { Runner } from "./runner.ts";
@@ -11,7 +12,7 @@ const frames =
     : new RawFrameStream((stream) => sendMessage("rawFrameStreamReady", stream));
 const runner = new Runner(
   {
-    audioSink: process.env.RETROVANE_AUDIO_SINK || "autoaudiosink",
+    audioSink: process.env.RETROVANE_AUDIO_SINK || automaticSink,
     coreFolderPath: process.env.RETROVANE_CORE_BUNDLE_DIR ?? "",
   },
   frames,

@@ -2,7 +2,12 @@ import type { ChildProcessWithoutNullStreams } from "node:child_process";
 import type { GStreamerRuntimeDescriptor, RunnerLoadRomPayload } from "@retrovane/shared/emulation";
 import { startPipeline } from "../gstreamer/pipeline.ts";
 
-const longestBacklogSeconds = 0.1;
+export const automaticSink = "autoaudiosink";
+/** The automatic sink's own choices, when it finds them, hold back a fifth of a second by default. */
+const shortDelay = ["pulse", "alsa"]
+  .map((sink) => `speaker-actual-sink-${sink}::buffer-time=60000`)
+  .join(" ");
+const longestBacklogMs = 50;
 const bytesPerSample = 4;
 
 /** Plays the game's sound, or stays silent when there is no device; the game never waits for it. */
@@ -20,38 +25,39 @@ export class Speaker {
     settings: RunnerLoadRomPayload["audioSettings"],
   ) {
     this.#runtime = runtime;
-    this.#sink = sink;
+    this.#sink = sink === automaticSink ? `${sink} name=speaker ${shortDelay}` : sink;
     this.volume = settings.emulatorVolume / 100;
     this.muted = settings.startMuted;
   }
 
-  /** At other speeds than the game's own, the sound is that much higher or lower. */
-  start(sampleRate: number): void {
+  /** A game at another speed than its own sounds that much higher or lower. */
+  setSampleRate(samplesPerSecond: number): void {
+    const sampleRate = Math.round(samplesPerSecond);
+    if (sampleRate === this.#sampleRate) return;
     this.stop();
-    this.#sampleRate = Math.round(sampleRate);
-    const pipeline = startPipeline(
+    this.#sampleRate = sampleRate;
+    // The queue throws away what a device that lags behind would only play late.
+    this.#pipeline = startPipeline(
       this.#runtime,
-      `fdsrc fd=0 ! rawaudioparse format=pcm pcm-format=s16le num-channels=2
-       sample-rate=${this.#sampleRate} ! audioconvert ! audioresample ! ${this.#sink} sync=false`,
+      `fdsrc fd=0
+       ! rawaudioparse format=pcm pcm-format=s16le num-channels=2 sample-rate=${sampleRate}
+       ! queue leaky=downstream max-size-time=${longestBacklogMs}000000 max-size-bytes=0 max-size-buffers=0
+       ! audioconvert ! audioresample ! ${this.#sink} sync=false`,
     );
-    pipeline.on("error", () => {});
-    pipeline.once("close", () => {
-      if (this.#pipeline === pipeline) this.#pipeline = null;
-    });
-    this.#pipeline = pipeline;
   }
 
   /** `samples`: 16 bits for the left, 16 bits for the right. */
   play(samples: Buffer): void {
     const input = this.#pipeline?.stdin;
-    if (!input || this.muted || samples.length === 0) return;
-    if (input.writableLength > this.#sampleRate * bytesPerSample * longestBacklogSeconds) return;
-    input.write(this.#atVolume(samples));
+    if (!input?.writable || this.muted || samples.length === 0) return;
+    const longestBacklog = (this.#sampleRate * bytesPerSample * longestBacklogMs) / 1000;
+    if (input.writableLength < longestBacklog) input.write(this.#atVolume(samples));
   }
 
   stop(): void {
     this.#pipeline?.kill();
     this.#pipeline = null;
+    this.#sampleRate = 0;
   }
 
   #atVolume(samples: Buffer): Buffer {

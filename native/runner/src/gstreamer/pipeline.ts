@@ -19,7 +19,8 @@ export function startPipeline(
     env: createEnvironment(runtime),
     windowsHide: true,
   });
-  // A pipeline that ends early is noticed by its exit; what is still being written is lost with it.
+  // A pipeline that cannot start or ends early is noticed by its exit code and closed streams.
+  pipeline.on("error", () => {});
   pipeline.stdin.on("error", () => {});
   return pipeline;
 }

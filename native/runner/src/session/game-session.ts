@@ -65,13 +65,12 @@ export class GameSession {
 
   resume(): void {
     const { framesPerSecond, sampleRate } = this.#timing;
-    this.speaker.start(sampleRate * this.#speed);
+    this.speaker.setSampleRate(sampleRate * this.#speed);
     this.#clock.start(framesPerSecond * this.#speed);
   }
 
   pause(): void {
     this.#clock.stop();
-    this.speaker.stop();
   }
 
   setSpeed(ratio: number): void {
@@ -115,7 +114,8 @@ export class GameSession {
   }
 
   async close(): Promise<void> {
-    this.pause();
+    this.#clock.stop();
+    this.speaker.stop();
     await this.recorder.close();
     await this.#game.close();
   }
