@@ -1,10 +1,13 @@
+import { createWriteStream } from "node:fs";
 import { mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import path from "node:path";
+import { pipeline } from "node:stream/promises";
 import { setTimeout as delay } from "node:timers/promises";
 import type { RunnerLoadRomPayload } from "@retrovane/shared/emulation";
 import { decode } from "fast-png";
 import { afterEach, beforeAll, beforeEach, expect, test } from "vitest";
+import { ZipFile } from "yazl";
 import {
   readTestGamePicture,
   type TestGameName,
@@ -147,6 +150,18 @@ test("says what is wrong with a launch, and still plays the next", async () => {
     name === "commandSucceeded" || name === "commandFailed" ? [payload.requestId] : [],
   );
   expect(answered).toHaveLength(new Set(answered).size);
+});
+
+test("plays a game out of an archive", async () => {
+  const launch = await gameBoy();
+  const archivePath = path.join(folder, "games.zip");
+  const archive = new ZipFile();
+  archive.addFile(path.join(folder, "game-boy.gb"), "games/game-boy.gb");
+  archive.end();
+  await pipeline(archive.outputStream, createWriteStream(archivePath));
+  const entryPath = "games/game-boy.gb";
+  await runner.load({ ...launch, source: { archivePath, entryPath, kind: "zipEntry" } });
+  await runner.waitForPicture(({ squareX }) => squareX !== null);
 });
 
 test("pauses, changes speed, cheats and closes", async () => {
