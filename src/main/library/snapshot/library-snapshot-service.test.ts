@@ -1,0 +1,347 @@
+import { existsSync } from "node:fs";
+import { readFile, utimes, writeFile } from "node:fs/promises";
+import path from "node:path";
+import type {
+  DesktopLibrarySnapshot,
+  LibraryGame,
+  LibraryGameDiscSummary,
+} from "@retrovane/shared/library";
+import type { PlatformId } from "@retrovane/shared/platform";
+import { beforeEach, describe, expect, it, type MockInstance, onTestFinished, vi } from "vitest";
+import { createManagedLibraryGameId } from "../managed/managed-library-game-id.ts";
+import {
+  createRawZip,
+  createSevenZip,
+  createTestFolder,
+  createZip,
+  readFiles,
+  type TestFiles,
+  writeFiles,
+} from "../testing/test-files.ts";
+import { startTestLibrary, type TestLibrary } from "../testing/test-library.ts";
+
+const shell = vi.hoisted(() => ({ userDataPath: "", showItemInFolder: vi.fn() }));
+vi.mock("electron", () => ({
+  app: {
+    getAppPath: () => shell.userDataPath,
+    getPath: () => shell.userDataPath,
+    getVersion: () => "1.0.0",
+  },
+  shell,
+}));
+
+let folder: string;
+let library: TestLibrary;
+let warn: MockInstance<typeof console.warn>;
+
+beforeEach(async () => {
+  folder = await createTestFolder();
+  shell.userDataPath = path.join(folder, "user-data");
+  warn = vi.spyOn(console, "warn").mockReturnValue();
+  onTestFinished(() => warn.mockRestore());
+  library = startTestLibrary();
+});
+
+const at = (name: string) => path.join(folder, name);
+const watchFolder = () => at("user-data/watch-folder");
+/** Files in the watch folder that have been there for long. */
+async function watch(files: TestFiles): Promise<void> {
+  await writeFiles(watchFolder(), files);
+  await Promise.all(Object.keys(files).map((name) => utimes(path.join(watchFolder(), name), 0, 0)));
+}
+const readSevenZip = async (files: TestFiles) =>
+  readFile(await createSevenZip(at("some.7z"), files));
+const scan = () => {
+  library.watchService.notifyChanged();
+  return library.snapshotService.getSnapshot();
+};
+const restart = () => {
+  library = startTestLibrary();
+  return library.snapshotService.getSnapshot();
+};
+const importFiles = (...names: string[]) =>
+  library.snapshotService.addImportedSourcePaths(names.map(at));
+
+const list = ({ libraryGames }: DesktopLibrarySnapshot) =>
+  libraryGames.map((game) => `${game.systemId} ${game.title}`);
+
+/** The ROM and everything that lies beside it, as the emulator finds them. */
+async function readGame({ source }: LibraryGame): Promise<Record<string, string>> {
+  if (source.kind !== "file") throw new Error("The game is not in the managed library.");
+  return readFiles(path.dirname(source.filePath));
+}
+
+const gdi = "1\n1 0 4 2352 track01.bin 0\n";
+const cue = (track: string) => `FILE "${track}" BINARY\n  TRACK 01 MODE2/2352\n`;
+const disc = (number: number): TestFiles => ({
+  [`Game (Disc ${number}).cue`]: cue(`Game (Disc ${number}).bin`),
+  [`Game (Disc ${number}).bin`]: `PLAYSTATION, disc ${number}`,
+});
+
+describe("the same game from several places", () => {
+  it.each([
+    ["small", "rom"],
+    ["3 MiB", "rom".repeat(1024 * 1024)],
+  ])("is one game, also when the originals are deleted: %s", async (_size, rom) => {
+    await writeFiles(folder, { "Game.gba": rom });
+    await createZip(at("Game.zip"), { "Game.gba": rom, "readme.txt": "hello" });
+    await library.changeLibrarySettings({ deleteSourceFilesAfterImport: true });
+    await importFiles("Game.gba");
+    await importFiles("Game.zip");
+    expect([existsSync(at("Game.gba")), existsSync(at("Game.zip"))]).toEqual([false, false]);
+
+    const snapshot = await restart();
+    expect(list(snapshot)).toEqual(["gba Game"]);
+    expect(await readGame(snapshot.libraryGames[0] as LibraryGame)).toEqual({ "Game.gba": rom });
+  });
+
+  it("is one game for each content: equal sheets with other tracks", async () => {
+    await createZip(at("One.zip"), { "disc.gdi": gdi, "track01.bin": "one" });
+    await createSevenZip(at("Two.7z"), { "disc.gdi": gdi, "track01.bin": "two" });
+    await writeFiles(folder, { "Three/disc.gdi": gdi, "Three/track01.bin": "three" });
+    await importFiles("One.zip", "Two.7z", "Three/disc.gdi");
+    const { libraryGames } = await restart();
+    const tracks = await Promise.all(
+      libraryGames.map(async (game) => (await readGame(game))["track01.bin"]),
+    );
+    expect(tracks.sort()).toEqual(["one", "three", "two"]);
+  });
+});
+
+describe("games on discs", () => {
+  it("keep the console that only their folder told", async () => {
+    await writeFiles(folder, { "PSP/Game.cso": "psp", "PS2/Other.chd": "ps2" });
+    await library.changeLibrarySettings({ deleteSourceFilesAfterImport: true });
+    await importFiles("PSP/Game.cso", "PS2/Other.chd");
+    expect(existsSync(at("PSP/Game.cso"))).toBe(false);
+    expect(list(await restart())).toEqual(["psp Game", "ps2 Other"]);
+  });
+
+  it("are one game when an archive holds several, until the user splits them", async () => {
+    await createSevenZip(at("Game.7z"), { ...disc(1), ...disc(2) });
+    const { libraryGames } = await importFiles("Game.7z");
+    expect(libraryGames).toMatchObject([{ title: "Game", discSet: { discCount: 2 } }]);
+    const [game] = libraryGames as [LibraryGame];
+    const playlist = await readFile((game.source as { filePath: string }).filePath, "utf8");
+    const sheets = await Promise.all(
+      playlist
+        .trim()
+        .split("\n")
+        .map((filePath) => readFile(filePath, "utf8")),
+    );
+    expect(sheets).toEqual([cue("Game (Disc 1).bin"), cue("Game (Disc 2).bin")]);
+
+    await library.snapshotService.updateLibraryGameDiscSet({
+      action: "split",
+      parentLibraryGameId: game.id,
+    });
+    expect((await restart()).libraryGames).toMatchObject([{ discSet: null }, { discSet: null }]);
+  });
+
+  it("need their tracks, which are no games themselves", async () => {
+    await watch({
+      "Alone.cue": cue("lost.bin"),
+      "Game.cue": cue("Game.bin"),
+      "Game.bin": "PLAYSTATION",
+      "Set.m3u": "Disc.cue\n",
+      "Disc.cue": cue("Disc.bin"),
+      "Disc.bin": "PLAYSTATION",
+    });
+    expect(list(await scan())).toEqual(["ps1 Game", "ps1 Set"]);
+    await writeFiles(folder, { "Hand.cue": cue("Hand.bin"), "Hand.bin": "PLAYSTATION" });
+    expect(list(await importFiles("Hand.bin", "Hand.cue"))).toEqual([
+      "ps1 Game",
+      "ps1 Hand",
+      "ps1 Set",
+    ]);
+  });
+});
+
+describe("files that give no game", () => {
+  // Its name can't be written in the form in which the system lists it, so it can't be opened.
+  const writeUnreadableFile = () =>
+    writeFile(
+      Buffer.concat([
+        Buffer.from(path.join(watchFolder(), "Bad ")),
+        Buffer.from([0xff]),
+        Buffer.from(".gba"),
+      ]),
+      "x",
+    );
+
+  it.runIf(process.platform === "linux")("don't keep the others out", async () => {
+    await watch({
+      "Good.gba": "good",
+      "._Good.gba": "left by another system",
+      "README.md": "# Hello\n",
+      "broken.zip": "no archive",
+    });
+    await writeUnreadableFile();
+    expect(list(await scan())).toEqual(["gba Good"]);
+    await scan();
+    expect(warn).toHaveBeenCalledTimes(1);
+  });
+
+  it("are reported by an import, after everything else is in", async () => {
+    await writeFiles(folder, { "Good.gba": "good", "Alone.cue": cue("lost.bin") });
+    await expect(importFiles("Alone.cue", "Good.gba")).rejects.toThrow(/lost\.bin/);
+    expect(list(await library.snapshotService.getSnapshot())).toEqual(["gba Good"]);
+  });
+
+  it("leave the archive in place that held them", async () => {
+    await library.changeLibrarySettings({ deleteSourceFilesAfterImport: true });
+    await createZip(at("unknown.zip"), { "Better.gba": "better", "Unknown.iso": "no console" });
+    await createZip(at("save.zip"), { "Best.gba": "best", "Best.sav": "my progress" });
+    const damaged = createRawZip([
+      { name: "Bad.gba", content: "BAD CONTENT" },
+      { name: "Good.gba", content: "good" },
+    ]);
+    damaged.write("LOST", damaged.indexOf("BAD CONTENT"));
+    await writeFile(at("damaged.zip"), damaged);
+
+    await expect(importFiles("damaged.zip", "unknown.zip", "save.zip")).rejects.toThrow(
+      '"Bad.gba" in damaged.zip',
+    );
+    expect(list(await library.snapshotService.getSnapshot())).toEqual([
+      "gba Best",
+      "gba Better",
+      "gba Good",
+    ]);
+    for (const name of ["damaged.zip", "unknown.zip", "save.zip"]) {
+      expect(existsSync(at(name)), name).toBe(true);
+    }
+  });
+});
+
+describe("a deleted game", () => {
+  const deleteFirst = async () => {
+    const [game] = (await scan()).libraryGames as [LibraryGame];
+    return library.snapshotService.deleteLibraryGame({ libraryGameId: game.id });
+  };
+
+  it("stays away from its watch folder, until it is imported by hand", async () => {
+    await watch({ "Game.gba": "game" });
+    expect(list(await deleteFirst())).toEqual([]);
+    expect(list(await restart())).toEqual([]);
+    expect(await readFiles(library.paths.romsDirectoryPath)).toEqual({});
+    expect(list(await importFiles("user-data/watch-folder/Game.gba"))).toEqual(["gba Game"]);
+  });
+
+  it("doesn't come back disc by disc", async () => {
+    await watch({ "Game.7z": await readSevenZip({ ...disc(1), ...disc(2) }) });
+    expect(list(await deleteFirst())).toEqual([]);
+    expect(list(await restart())).toEqual([]);
+  });
+});
+
+describe("discs that an older version took in as one game", () => {
+  const resolveGameId = () =>
+    createManagedLibraryGameId(
+      `${watchFolder()}/Game.7z#disc-set:game:Game (Disc 1).cue|Game (Disc 2).cue`,
+    );
+
+  beforeEach(async () => {
+    await watch({ "Game.7z": await readSevenZip({ ...disc(1), ...disc(2) }) });
+    await writeFiles(path.join(library.paths.romsDirectoryPath, resolveGameId()), {
+      ...disc(1),
+      "Game.m3u": "Game (Disc 1).cue\nGame (Disc 2).cue\n",
+    });
+  });
+
+  it("stay that game, and get their lost disc back", async () => {
+    const { libraryGames } = await scan();
+    expect(libraryGames).toMatchObject([
+      { discSet: null, fileName: "Game.7z :: Game.m3u", id: resolveGameId() },
+    ]);
+    expect(await readGame(libraryGames[0] as LibraryGame)).toMatchObject(disc(2));
+  });
+
+  it("stay away when it is deleted", async () => {
+    const [game] = (await scan()).libraryGames as [LibraryGame];
+    await library.snapshotService.deleteLibraryGame({ libraryGameId: game.id });
+    expect(list(await restart())).toEqual([]);
+  });
+});
+
+describe("the game's console", () => {
+  const startWithGame = async () => {
+    await writeFiles(folder, { "Game.nes": "game" });
+    const { libraryGames } = await importFiles("Game.nes");
+    return (libraryGames[0] as LibraryGame).id;
+  };
+
+  it("is the user's choice, which starts the game's preferences anew", async () => {
+    const { snapshotService } = library;
+    const libraryGameId = await startWithGame();
+    await snapshotService.updateLibraryGameLaunchPreferences({
+      launchPreferences: { graphicsProfile: "sharp" },
+      libraryGameId,
+    });
+    await snapshotService.updateLibraryGameSystem({ libraryGameId, systemId: "snes" });
+    expect((await restart()).libraryGames).toMatchObject([
+      { launchPreferences: { graphicsProfile: null }, systemId: "snes", title: "Game" },
+    ]);
+  });
+
+  it.each([
+    ["Unsupported system: toaster", "toaster", undefined],
+    ["Library game not found: nobody", "snes", "nobody"],
+  ])("is refused: %s", async (message, systemId, otherGameId) => {
+    const libraryGameId = otherGameId ?? (await startWithGame());
+    await expect(
+      library.snapshotService.updateLibraryGameSystem({
+        libraryGameId,
+        systemId: systemId as PlatformId,
+      }),
+    ).rejects.toThrow(message);
+  });
+
+  it("stays as long as the game is in a disc set", async () => {
+    await writeFiles(folder, { ...disc(1), ...disc(2) });
+    const { libraryGames } = await importFiles("Game (Disc 1).cue", "Game (Disc 2).cue");
+    const [{ id: libraryGameId }] = libraryGames as [LibraryGame];
+    await expect(
+      library.snapshotService.updateLibraryGameSystem({ libraryGameId, systemId: "saturn" }),
+    ).rejects.toThrow("Detach this game from its disc set before changing the system.");
+  });
+});
+
+it("shows a game's file, also that of a disc hidden in a set", async () => {
+  await writeFiles(folder, { ...disc(1), ...disc(2) });
+  const { libraryGames } = await importFiles("Game (Disc 1).cue", "Game (Disc 2).cue");
+  const hidden = libraryGames[0]?.discSet?.discs[1] as LibraryGameDiscSummary;
+  await library.snapshotService.revealLibraryGameSource({ libraryGameId: hidden.libraryGameId });
+  expect(shell.showItemInFolder).toHaveBeenCalledWith(
+    path.join(library.paths.romsDirectoryPath, hidden.libraryGameId, "Game (Disc 2).cue"),
+  );
+});
+
+it("answers requests made during a failing import with the library", async () => {
+  await writeFiles(folder, { "Alone.cue": cue("lost.bin"), "Game.nes": "game" });
+  const failing = importFiles("Alone.cue");
+  const good = importFiles("Game.nes");
+  const snapshot = library.snapshotService.getSnapshot();
+  await expect(failing).rejects.toThrow();
+  expect(list(await snapshot)).toEqual(["nes Game"]);
+  expect(await good).toEqual(await snapshot);
+});
+
+it("takes nothing from the managed library when it lies in a watch folder", async () => {
+  await writeFiles(folder, { "Game.nes": "game" });
+  await library.changeWatchFolders([folder]);
+  const { libraryGames, watchFolders } = await scan();
+  expect(libraryGames).toHaveLength(1);
+  expect(watchFolders.map((watched) => watched.gameCount)).toEqual([1, 0]);
+});
+
+it("lists one version of a cartridge game that an archive holds several of", async () => {
+  await createZip(at("Games.zip"), {
+    "Dr. Robo (USA).nes": "robo",
+    "Dr. Robo (Europe).nes": "robo for europe",
+    "Dr. Mole.nes": "mole",
+    "ロボ.nes": "japanese",
+    "モグラ.nes": "also japanese",
+  });
+  expect(list(await importFiles("Games.zip"))).toHaveLength(4);
+  expect(list(await restart())).toHaveLength(4);
+});
