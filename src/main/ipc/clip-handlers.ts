@@ -1,15 +1,12 @@
 import type {
-  ClipCaptureStatusSnapshot,
   ClipLibraryEntry,
   ClipMode,
   ClipRecordingResult,
+  RunnerActiveSession,
   SessionRequest,
 } from "@retrovane/shared/emulation";
 import type { DesktopClipCaptureStatusService } from "../library/clips/clip-capture-status.ts";
-import type {
-  DesktopClipLibraryService,
-  PendingClipLibraryEntry,
-} from "../library/clips/clip-library.ts";
+import type { DesktopClipLibraryService } from "../library/clips/clip-library.ts";
 import type { RunnerProcessManager } from "../runner/runner-process-manager.ts";
 import { handleRequests } from "./handle-requests.ts";
 
@@ -45,53 +42,51 @@ export function registerDesktopClipIpcHandlers(services: ClipServices): void {
 }
 
 async function saveReplayClip(services: ClipServices, { sessionId }: SessionRequest) {
-  const status = await readCaptureStatus(services);
-  if (!status) return { entry: null };
-  if (!status.replayBufferActive) {
-    throw new Error("Replay buffer is not active for this session.");
-  }
-  return captureClip(services, "replay", ({ outputFilePath, thumbnailFilePath }) =>
+  const capture = await findCapture(services);
+  if (!capture) return { entry: null };
+  const { replayBufferActive, replayLengthSeconds } = capture.status;
+  if (!replayBufferActive) throw new Error("Replay buffer is not active for this session.");
+  return writeClip(services, capture.session, "replay", (target) =>
     services.runnerProcessManager.saveReplayClipToFile({
-      outputFilePath,
-      replayLengthSeconds: status.replayLengthSeconds,
+      ...target,
+      replayLengthSeconds,
       sessionId,
-      thumbnailFilePath,
     }),
   );
 }
 
 async function stopClipRecording(services: ClipServices, { sessionId }: SessionRequest) {
-  const status = await readCaptureStatus(services);
-  if (!status?.manualRecordingActive) return { entry: null };
-  return captureClip(services, "manual", ({ outputFilePath, thumbnailFilePath }) =>
-    services.runnerProcessManager.stopClipRecordingToFile({
-      outputFilePath,
-      sessionId,
-      thumbnailFilePath,
-    }),
+  const capture = await findCapture(services);
+  if (!capture?.status.manualRecordingActive) return { entry: null };
+  return writeClip(services, capture.session, "manual", (target) =>
+    services.runnerProcessManager.stopClipRecordingToFile({ ...target, sessionId }),
   );
 }
 
 /** Null without a game to record. */
-async function readCaptureStatus({
-  runnerProcessManager,
-}: ClipServices): Promise<ClipCaptureStatusSnapshot | null> {
-  if (!runnerProcessManager.getStatusSnapshot().activeSession) return null;
+async function findCapture({ runnerProcessManager }: ClipServices) {
+  const session = runnerProcessManager.getStatusSnapshot().activeSession;
+  if (!session) return null;
   const status = await runnerProcessManager.getClipCaptureStatusSnapshot();
   if (!status.encoderAvailable) throw new Error("Clip encoder is not available for recording.");
-  return status;
+  return { session, status };
 }
 
-async function captureClip(
+interface ClipTarget {
+  outputFilePath: string;
+  thumbnailFilePath: string;
+}
+
+async function writeClip(
   services: ClipServices,
+  session: RunnerActiveSession,
   mode: ClipMode,
-  write: (entry: PendingClipLibraryEntry) => Promise<ClipRecordingResult>,
-): Promise<{ entry: ClipLibraryEntry | null }> {
-  const session = services.runnerProcessManager.getStatusSnapshot().activeSession;
-  if (!session) return { entry: null };
+  write: (target: ClipTarget) => Promise<ClipRecordingResult>,
+): Promise<{ entry: ClipLibraryEntry }> {
   const pendingEntry = await services.desktopClipLibraryService.createPendingEntry(session, mode);
   try {
-    const { durationSeconds } = await write(pendingEntry);
+    const { outputFilePath, thumbnailFilePath } = pendingEntry;
+    const { durationSeconds } = await write({ outputFilePath, thumbnailFilePath });
     return { entry: await pendingEntry.writeMetadata(durationSeconds) };
   } catch (error) {
     await pendingEntry.discard().catch(() => {});
@@ -101,10 +96,13 @@ async function captureClip(
   }
 }
 
-async function refreshCaptureStatus(services: ClipServices): Promise<void> {
+async function refreshCaptureStatus({
+  desktopClipCaptureStatusService,
+  runnerProcessManager,
+}: ClipServices): Promise<void> {
   try {
-    const status = await services.runnerProcessManager.getClipCaptureStatusSnapshot();
-    services.desktopClipCaptureStatusService.update(status);
+    const status = await runnerProcessManager.getClipCaptureStatusSnapshot();
+    desktopClipCaptureStatusService.update(status);
   } catch {
     // The capture's own outcome is what the page must hear.
   }

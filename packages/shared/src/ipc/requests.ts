@@ -163,12 +163,28 @@ export const desktopIpcRequests = {
   },
   library: {
     getLibrarySnapshot: request<Library>(),
-    getLibraryMetadataEnrichmentProgress: request<LibraryMetadataProgressSnapshot>(),
     addImportedSources: request<Library>(),
     addImportedSourcePaths: requestWith<{ importedSourcePaths: string[] }, Library>(),
     removeImportedSource: requestWith<string, Library>(),
     addWatchFolder: request<Library>(),
     removeWatchFolder: requestWith<string, Library>(),
+    deleteLibraryGame: requestWith<LibraryGameRequest, Library>(),
+    revealLibraryGameSource: requestWith<LibraryGameRequest, void>(),
+    updateLibraryGameMetadata: requestWith<LibraryGameMetadataPayload, Library>(),
+    updateLibraryGameSystem: requestWith<LibraryGameSystemUpdatePayload, Library>(),
+    updateLibraryGameLaunchPreferences: requestWith<
+      LibraryGameLaunchPreferencesUpdatePayload,
+      Library
+    >(),
+    updateLibraryGameDiscSet: requestWith<LibraryDiscSetUpdatePayload, Library>(),
+  },
+  metadata: {
+    getLibraryMetadataEnrichmentProgress: request<LibraryMetadataProgressSnapshot>(),
+    resolveLibraryGameMetadata: requestWith<
+      LibraryGameRequest & { forceRefresh?: boolean },
+      MetadataResolutionResult
+    >(),
+    refreshMissingLibraryGameMetadata: request<LibraryMetadataProgressSnapshot>(),
     importArtworkAsset: requestWith<
       LibraryGameRequest & { sourceFilePath: string; sourceUrl?: string },
       CoverAsset
@@ -177,20 +193,6 @@ export const desktopIpcRequests = {
       LibraryGameRequest & { sourceUrl: string },
       CoverAsset
     >(),
-    deleteLibraryGame: requestWith<LibraryGameRequest, Library>(),
-    revealLibraryGameSource: requestWith<LibraryGameRequest, void>(),
-    resolveLibraryGameMetadata: requestWith<
-      LibraryGameRequest & { forceRefresh?: boolean },
-      MetadataResolutionResult
-    >(),
-    refreshMissingLibraryGameMetadata: request<LibraryMetadataProgressSnapshot>(),
-    updateLibraryGameMetadata: requestWith<LibraryGameMetadataPayload, Library>(),
-    updateLibraryGameSystem: requestWith<LibraryGameSystemUpdatePayload, Library>(),
-    updateLibraryGameLaunchPreferences: requestWith<
-      LibraryGameLaunchPreferencesUpdatePayload,
-      Library
-    >(),
-    updateLibraryGameDiscSet: requestWith<LibraryDiscSetUpdatePayload, Library>(),
   },
   bios: {
     getBiosManagerSnapshot: request<DesktopBiosManagerSnapshot>(),
@@ -226,6 +228,8 @@ export const desktopIpcRequests = {
     saveControllerSettings: requestWith<ControllerSettings | null, ControllerSettings | null>(),
     getInputMappingProfile: request<DesktopInputMappingProfile | null>(),
     saveInputMappingProfile: requestWith<DesktopInputMappingProfile, DesktopInputMappingProfile>(),
+  },
+  gamerTag: {
     getDesktopGamerTag: request<DesktopGamerTagSnapshot>(),
     checkDesktopGamerTagAvailability: requestWith<
       GamerTagRequest,
@@ -234,10 +238,14 @@ export const desktopIpcRequests = {
     saveDesktopGamerTag: requestWith<GamerTagRequest, DesktopGamerTagSnapshot>(),
     clearDesktopGamerTag: request<DesktopGamerTagSnapshot>(),
   },
-  account: {
+  application: {
     getAppVersion: request<string>(),
     getDesktopServiceConfigurationSnapshot: request<DesktopServiceConfigurationSnapshot>(),
+  },
+  updateCheck: {
     checkDesktopUpdate: requestWith<DesktopUpdateCheckRequest, DesktopUpdateCheckResult>(),
+  },
+  feedback: {
     submitDesktopFeedback: requestWith<DesktopFeedbackPayload, DesktopFeedbackSubmissionResult>(),
   },
   window: {

@@ -1,0 +1,108 @@
+import { spawnSync } from "node:child_process";
+import { accessSync, existsSync, readdirSync } from "node:fs";
+import path from "node:path";
+import { findBrowser } from "@retrovane/chromium-shell/find-browser";
+
+interface SystemTool {
+  name: string;
+  debianPackages: string[];
+  isInstalled(): boolean;
+}
+
+const debianCoreDirectory = `/usr/lib/${debianArchitecture()}-linux-gnu/libretro`;
+
+export const browser: SystemTool = {
+  name: "a browser (Chromium, Chrome or Edge)",
+  debianPackages: ["chromium"],
+  isInstalled: () => findBrowser() !== null,
+};
+
+export const emulatorCores: SystemTool = {
+  name: "emulator cores",
+  debianPackages: [
+    "libretro-mgba",
+    "libretro-nestopia",
+    "libretro-bsnes-mercury-performance",
+    "libretro-gambatte",
+  ],
+  isInstalled: () => findCoreBundleDirectory() !== null,
+};
+
+export const mediaRuntime: SystemTool = {
+  name: "GStreamer (sound and clips)",
+  debianPackages: [
+    "gstreamer1.0-tools",
+    "gstreamer1.0-plugins-base",
+    "gstreamer1.0-plugins-good",
+    "gstreamer1.0-plugins-bad",
+  ],
+  isInstalled: () => isCommand("gst-launch-1.0"),
+};
+
+export const fileDialogs: SystemTool = {
+  name: "file dialogs",
+  debianPackages: ["zenity"],
+  isInstalled: () => process.platform !== "linux" || isCommand("zenity") || isCommand("kdialog"),
+};
+
+export const virtualDisplay: SystemTool = {
+  name: "a virtual display for the end-to-end tests",
+  debianPackages: ["xvfb"],
+  isInstalled: () => process.platform !== "linux" || isCommand("Xvfb"),
+};
+
+/** As root on Debian what is missing gets installed; elsewhere the command to do so is printed. */
+export function provideTools(tools: SystemTool[]): SystemTool[] {
+  const missing = tools.filter((tool) => !tool.isInstalled());
+  if (missing.length === 0) return [];
+  const packages = missing.flatMap((tool) => tool.debianPackages);
+  const names = missing.map((tool) => tool.name).join(", ");
+  if (process.getuid?.() === 0 && isCommand("apt-get")) {
+    console.log(`Installing ${names}...`);
+    const environment = { ...process.env, DEBIAN_FRONTEND: "noninteractive" };
+    for (const args of [["update"], ["install", "-y", "--no-install-recommends", ...packages]]) {
+      spawnSync("apt-get", args, { stdio: ["ignore", "ignore", "inherit"], env: environment });
+    }
+  }
+  const stillMissing = tools.filter((tool) => !tool.isInstalled());
+  for (const tool of stillMissing) {
+    console.warn(`Missing: ${tool.name}. Install with: ${installCommand(tool)}`);
+  }
+  return stillMissing;
+}
+
+/** Debian keeps its cores in one folder; the runner is told of it where none is bundled. */
+export function findCoreBundleDirectory(): string | null {
+  const directories = [process.env.RETROVANE_CORE_BUNDLE_DIR, debianCoreDirectory];
+  return directories.find((directory) => directory && holdsCore(directory)) ?? null;
+}
+
+function holdsCore(directory: string): boolean {
+  return (
+    existsSync(directory) && readdirSync(directory).some((name) => name.includes("_libretro."))
+  );
+}
+
+function installCommand(tool: SystemTool): string {
+  if (process.platform === "linux") return `sudo apt-get install ${tool.debianPackages.join(" ")}`;
+  if (tool !== browser) return `see docs/architecture.md, "System tools"`;
+  return process.platform === "darwin"
+    ? "brew install --cask google-chrome"
+    : "winget install Google.Chrome";
+}
+
+function isCommand(name: string): boolean {
+  const folders = (process.env.PATH ?? "").split(path.delimiter);
+  return folders.some((folder) => {
+    try {
+      accessSync(path.join(folder, process.platform === "win32" ? `${name}.exe` : name));
+      return true;
+    } catch {
+      return false;
+    }
+  });
+}
+
+function debianArchitecture(): string {
+  return process.arch === "arm64" ? "aarch64" : "x86_64";
+}

@@ -1,0 +1,75 @@
+import type { DesktopAudioVideoSettingsSnapshot } from "@retrovane/shared/settings";
+import type { IpcMainInvokeEvent } from "electron";
+import type { RunnerProcessManager } from "../runner/runner-process-manager.ts";
+import type { DesktopAppSettingsService } from "../settings/app-settings.ts";
+import type { DesktopAudioVideoSettingsService } from "../settings/audio-video-settings.ts";
+import type { DesktopControllerSettingsService } from "../settings/controller-settings.ts";
+import type { DesktopDisplayModeService } from "../settings/display-mode.ts";
+import type { DesktopInputMappingProfileService } from "../settings/input-mapping-profile.ts";
+import { handleRequests } from "./handle-requests.ts";
+import { findIpcSenderWindow } from "./request-sender.ts";
+
+interface SettingsServices {
+  desktopAppSettingsService: DesktopAppSettingsService;
+  desktopAudioVideoSettingsService: DesktopAudioVideoSettingsService;
+  desktopControllerSettingsService: DesktopControllerSettingsService;
+  desktopDisplayModeService: DesktopDisplayModeService;
+  desktopInputMappingProfileService: DesktopInputMappingProfileService;
+  runnerProcessManager: RunnerProcessManager;
+}
+
+export function registerDesktopSettingsIpcHandlers(services: SettingsServices): void {
+  const {
+    desktopAppSettingsService: appSettings,
+    desktopAudioVideoSettingsService: audioVideoSettings,
+    desktopControllerSettingsService: controllerSettings,
+    desktopInputMappingProfileService: inputMappingProfile,
+  } = services;
+
+  handleRequests("settings", {
+    getAppSettings: () => appSettings.getSettings(),
+    saveAppSettings: (settings) => appSettings.saveSettings(settings),
+    saveClipSettings: (clips) => appSettings.saveClipSettings(clips),
+    saveGameplaySettings: (gameplay) => appSettings.saveGameplaySettings(gameplay),
+    saveLibrarySettings: (library) => appSettings.saveLibrarySettings(library),
+    saveServiceSettings: (section) => appSettings.saveServiceSettings(section),
+    getAudioVideoSettings: () => audioVideoSettings.getSettings(),
+    saveAudioSettings: (audio) => audioVideoSettings.saveAudioSettings(audio),
+    saveAudioVideoSettings: (settings, event) =>
+      saveAndApplyVideo(services, event, () => audioVideoSettings.saveSettings(settings)),
+    saveVideoSettings: (video, event) =>
+      saveAndApplyVideo(services, event, () => audioVideoSettings.saveVideoSettings(video)),
+    getControllerSettings: () => controllerSettings.getSettings(),
+    saveControllerSettings: (settings) => controllerSettings.saveSettings(settings),
+    getInputMappingProfile: () => inputMappingProfile.getProfile(),
+    saveInputMappingProfile: (profile) => inputMappingProfile.saveProfile(profile),
+  });
+}
+
+/** The running game and the window that asked follow the saved settings at once. */
+async function saveAndApplyVideo(
+  services: SettingsServices,
+  event: IpcMainInvokeEvent,
+  save: () => Promise<DesktopAudioVideoSettingsSnapshot>,
+): Promise<DesktopAudioVideoSettingsSnapshot> {
+  const previous = await services.desktopAudioVideoSettingsService.getSettings();
+  const saved = await save();
+  const window = findIpcSenderWindow(event);
+  applyToRunner(services.runnerProcessManager, saved.video);
+  if (window && saved.video.displayMode !== previous.video.displayMode) {
+    services.desktopDisplayModeService.applyDisplayMode(window, saved.video.displayMode);
+  }
+  return saved;
+}
+
+function applyToRunner(
+  runner: RunnerProcessManager,
+  { hardwareRenderFrameRateLimit, performanceMode }: DesktopAudioVideoSettingsSnapshot["video"],
+): void {
+  runner
+    .setHardwareRenderFrameRateLimit({ hardwareRenderFrameRateLimit, sessionId: null })
+    .catch((error) => console.warn("Failed to apply hardware render frame-rate limit.", error));
+  runner
+    .setVideoPerformanceMode({ performanceMode, sessionId: null })
+    .catch((error) => console.warn("Failed to apply video performance mode.", error));
+}
