@@ -1,7 +1,7 @@
+import { isEnvironmentFlagOn } from "@retrovane/shared/environment";
 import { DesktopIpcChannel } from "@retrovane/shared/ipc";
 import type { DesktopWindowStateSnapshot } from "@retrovane/shared/window";
 import type { BrowserWindow } from "electron";
-import { isEnvironmentFlagOn } from "../environment/flags.ts";
 
 export function createWindowStateSnapshot(window: BrowserWindow): DesktopWindowStateSnapshot {
   return { isFocused: window.isFocused(), isMaximized: window.isMaximized() };

@@ -1,4 +1,4 @@
-import { isEnvironmentFlagOn } from "../../environment/flags.ts";
+import { isEnvironmentFlagOn } from "@retrovane/shared/environment";
 
 export function isRunnerDebugLoggingEnabled(): boolean {
   return isEnvironmentFlagOn(process.env.RETROVANE_RUNNER_DEBUG_LOGS);

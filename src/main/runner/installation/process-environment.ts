@@ -1,4 +1,4 @@
-import { isEnvironmentFlagOn } from "../../environment/flags.ts";
+import { isEnvironmentFlagOn } from "@retrovane/shared/environment";
 import type {
   FilesystemRunnerDolphinSysPathResolver,
   FilesystemRunnerPcsx2AssetPathResolver,
