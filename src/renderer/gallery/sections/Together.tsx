@@ -81,7 +81,9 @@ export function Frames() {
             footer={<Button>Footer</Button>}
           >
             {["First", "Second", "Third", "Fourth"].map((name) => (
-              <Surface key={name}>{name}</Surface>
+              <Surface key={name}>
+                <Button>{name}</Button>
+              </Surface>
             ))}
           </SettingsLayout>
         </div>

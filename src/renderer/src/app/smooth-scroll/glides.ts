@@ -36,14 +36,19 @@ export function createGlides() {
       return;
     }
     for (const axis of axes) glide[axis] = clampToRange(element, axis, glide[axis]);
-    if (axes.every((axis) => Math.abs(remaining(element, axis, glide)) <= STOP_EPSILON)) {
+    let moved = false;
+    for (const axis of axes) {
+      const position = scrollPosition(element, axis);
+      const distance = glide[axis] - position;
+      if (Math.abs(distance) <= STOP_EPSILON) continue;
+      scrollTo(element, axis, position + distance * FRAME_FOLLOW_RATIO);
+      if (scrollPosition(element, axis) !== position) moved = true;
+    }
+    // Offsets are whole pixels in most windows: the last step can be too small to count.
+    if (!moved) {
       for (const axis of axes) scrollTo(element, axis, glide[axis]);
       stop(element);
       return;
-    }
-    for (const axis of axes) {
-      const position = scrollPosition(element, axis);
-      scrollTo(element, axis, position + remaining(element, axis, glide) * FRAME_FOLLOW_RATIO);
     }
     glide.frame = requestAnimationFrame(() => step(element, glide));
   }

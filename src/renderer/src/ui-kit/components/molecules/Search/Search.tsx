@@ -94,6 +94,8 @@ export function Search<Result extends SearchResult = SearchResult>({
   const hasContent = loading || results.length > 0 || isGiven(emptyText);
   const shown = open && hasContent && (openOnFocus || text.trim() !== "" || results.length > 0);
 
+  const showsRows = !loading && results.length > 0;
+
   const enabled = results.flatMap((result, index) => (result.disabled ? [] : [index]));
   const firstEnabled = enabled[0];
   const highlightIsValid = enabled.includes(highlight);
@@ -175,7 +177,8 @@ export function Search<Result extends SearchResult = SearchResult>({
             <DropdownCanvas
               as={motion.div}
               id={listId}
-              role="listbox"
+              // To screen readers a list box without options is an error.
+              role={showsRows ? "listbox" : "status"}
               aria-label={typeof resultsLabel === "string" ? resultsLabel : "Results"}
               className={styles.popup}
               style={popupStyle}
@@ -191,7 +194,7 @@ export function Search<Result extends SearchResult = SearchResult>({
                   <span className={styles.loadingDot} />
                   {loadingText}
                 </div>
-              ) : results.length > 0 ? (
+              ) : showsRows ? (
                 <div className={styles.rows}>
                   {results.map((result, index) => {
                     const highlighted = index === highlight && !result.disabled;

@@ -56,7 +56,9 @@ export function WindowedGrid({ className, children, ...rest }: ComponentPropsWit
       ref={gridRef}
       className={classNames(styles.grid, className)}
       onFocusCapture={rememberRow}
-      onBlurCapture={() => setFocusedRow(undefined)}
+      onBlurCapture={(event) => {
+        if (!event.currentTarget.contains(event.relatedTarget)) setFocusedRow(undefined);
+      }}
       {...rest}
     >
       {drawn}

@@ -1,0 +1,312 @@
+import { readFileSync } from "node:fs";
+import { createRequire } from "node:module";
+import { findBrowser } from "@retrovane/chromium-shell/find-browser";
+import type { Result } from "axe-core";
+import type { Browser, ElementHandle, Page } from "puppeteer-core";
+import puppeteer from "puppeteer-core";
+import type { ViteDevServer } from "vite";
+import { afterAll, afterEach, beforeAll, describe, expect, test } from "vitest";
+import { startGallery } from "../../scripts/gallery-server.ts";
+
+const axeSource = readFileSync(
+  createRequire(import.meta.url).resolve("axe-core/axe.min.js"),
+  "utf8",
+);
+
+let gallery: { server: ViteDevServer; url: string };
+let browser: Browser;
+let page: Page;
+
+beforeAll(async () => {
+  const executablePath = findBrowser();
+  if (!executablePath) throw new Error("These tests need Chromium, Chrome or Edge.");
+  gallery = await startGallery();
+  browser = await puppeteer.launch({
+    executablePath,
+    args: process.getuid?.() === 0 ? ["--no-sandbox"] : [],
+  });
+});
+
+afterAll(async () => {
+  await browser?.close();
+  await gallery?.server.close();
+});
+
+afterEach(() => page.close());
+
+async function open(screen = "", reducedMotion = false): Promise<void> {
+  page = await browser.newPage();
+  await page.setViewport({ width: 1080, height: 720 });
+  await page.emulateMediaFeatures([
+    { name: "prefers-reduced-motion", value: reducedMotion ? "reduce" : "no-preference" },
+  ]);
+  await page.goto(`${gallery.url}#${screen}`, { waitUntil: "networkidle0" });
+}
+
+async function find(selector: string): Promise<ElementHandle> {
+  return (await page.locator(selector).waitHandle()) as ElementHandle;
+}
+
+async function press(...keys: Parameters<Page["keyboard"]["press"]>[0][]): Promise<void> {
+  for (const key of keys) await page.keyboard.press(key);
+}
+
+function focusedName(): Promise<string> {
+  return page.$eval(
+    ":focus",
+    (element) => element.getAttribute("aria-label") ?? element.textContent,
+  );
+}
+
+function highlightedOption(): Promise<string | undefined> {
+  return page.$eval(":focus", (element) => {
+    const id = element.getAttribute("aria-activedescendant");
+    return element.ownerDocument.getElementById(id)?.textContent;
+  });
+}
+
+/** Whether the middle of an element can be clicked, or lies under something else. */
+function isOnTop(element: ElementHandle): Promise<boolean> {
+  return element.evaluate((node) => {
+    const box = node.getBoundingClientRect();
+    const top = node.ownerDocument.elementFromPoint(box.x + box.width / 2, box.y + box.height / 2);
+    return node.contains(top);
+  });
+}
+
+describe("by keyboard alone", () => {
+  test("every stop on the way through the controls shows that it has the focus", async () => {
+    await open("", true);
+    const shadows = (stop: ElementHandle) =>
+      stop.evaluate((element) => {
+        const { getComputedStyle } = element.ownerDocument.defaultView;
+        const around = [element, element.parentElement, element.closest("form") ?? element];
+        for (const each of around) for (const fade of each.getAnimations()) fade.finish();
+        return around.map((each) => getComputedStyle(each).boxShadow).join();
+      });
+
+    await (await find("section[id='Controls'] button")).focus();
+    const unseen: string[] = [];
+    for (let count = 0; count < 80; count++) {
+      await press("Tab");
+      const stop = (await page.$(":focus")) as ElementHandle;
+      const focused = await shadows(stop);
+      await stop.evaluate((element) => element.blur());
+      if ((await shadows(stop)) === focused) {
+        unseen.push(await stop.evaluate((element) => element.outerHTML.slice(0, 200)));
+      }
+      await stop.focus();
+    }
+    expect(unseen).toEqual([]);
+  });
+
+  test("a popover's content follows its trigger, and closing leads back to it", async () => {
+    await open();
+    await (await find("section[id='Popups'] [aria-haspopup='dialog']")).focus();
+    await press("Enter", "Tab");
+    expect(await focusedName()).toContain("Export");
+    await press("Tab", "Tab", "Tab");
+    expect(await focusedName()).toBe("bottom-end");
+    await press("Enter", "Tab", "Escape");
+    expect(await focusedName()).toBe("bottom-end");
+  });
+
+  test("a dialog takes the focus and gives it back", async () => {
+    await open();
+    const button = await find("section[id='Popups'] ::-p-text(Open dialog)");
+    await button.focus();
+    await press("Enter");
+    await find("[role='dialog'][aria-modal='true']");
+    await press("Tab");
+    expect(await focusedName()).toBe("Learn more");
+    await press("Escape");
+    expect(await focusedName()).toBe("Open dialog");
+  });
+
+  test("a card's play button is reached behind its card", async () => {
+    await open("library");
+    await (await find("[role='button']")).focus();
+    await press("Tab");
+    expect(await focusedName()).toBe("Play Lantern Hollow");
+    await press("Enter");
+    await find("[role='status'] ::-p-text(Lantern Hollow)");
+  });
+});
+
+describe("Select", () => {
+  test("takes letters, arrows, Home and End, and passes over disabled options", async () => {
+    await open();
+    await (await find("[aria-label='System, md']")).focus();
+    await press("Enter");
+    expect(await highlightedOption()).toBe("Game Boy Advance");
+    await press("n");
+    expect(await highlightedOption()).toBe("Nintendo 64");
+    await press("ArrowDown");
+    expect(await highlightedOption()).toBe("Saturn");
+    await press("End", "ArrowDown");
+    expect(await highlightedOption()).toBe("Game Boy");
+    await press("End", "Home", "ArrowUp", "Enter");
+    expect(await focusedName()).toBe("System, md");
+    expect(await page.$eval("[aria-label='System, md']", (trigger) => trigger.textContent)).toBe(
+      "Super Nintendo",
+    );
+  });
+
+  test("opens upwards near the window's lower edge, and above the pause menu", async () => {
+    await open("pause-menu");
+    await page.setViewport({ width: 1080, height: 600 });
+    const trigger = await find("[aria-label='Speed'][role='combobox']");
+    await trigger.click();
+    const option = await find("[role='option'][aria-selected='false']");
+    const [listBottom, triggerTop] = await Promise.all([
+      page.$eval("[role='listbox']", (list) => list.getBoundingClientRect().bottom),
+      trigger.evaluate((node) => node.getBoundingClientRect().top),
+    ]);
+    expect(listBottom).toBeLessThan(triggerTop);
+    expect(await isOnTop(option)).toBe(true);
+  });
+
+  test("can be used inside a popover without closing it", async () => {
+    await open();
+    await (await find("section[id='Popups'] [aria-haspopup='dialog']")).click();
+    await (await find("[role='dialog'] [role='combobox']")).click();
+    await page.locator("[role='option'] ::-p-text(Saturn)").click();
+    await find("[role='dialog'] [role='combobox'] ::-p-text(Saturn)");
+  });
+});
+
+test("search passes over disabled rows, keeps the highlighted one in view, and Enter chooses it", async () => {
+  await open();
+  await (await find("[aria-label='Find a game']")).focus();
+  await press("ArrowDown");
+  expect(await highlightedOption()).toContain("Star Orchard");
+  await press("ArrowUp", "ArrowUp");
+  expect(await highlightedOption()).toContain("Signal Peak");
+  expect(await isOnTop(await find("[role='option'][aria-selected='true']"))).toBe(true);
+  await press("Enter");
+  expect(await page.$eval("[aria-label='Chosen game']", (output) => output.textContent)).toBe(
+    "Signal Peak",
+  );
+});
+
+test("the title bar stays usable while a notice that can't be closed is open", async () => {
+  await open();
+  await page.locator("::-p-text(Open notice)").click();
+  await find("[role='dialog']");
+  expect(await isOnTop(await find("[aria-label='Minimize window']"))).toBe(true);
+  expect(await isOnTop(await find("aside button"))).toBe(false);
+});
+
+test.each([
+  { reducedMotion: false, slides: true },
+  { reducedMotion: true, slides: false },
+])(
+  "with reduced motion $reducedMotion, popups slide: $slides",
+  async ({ reducedMotion, slides }) => {
+    await open("", reducedMotion);
+    for (const name of ["System, md", "Find a game", "bottom-start", "Open dialog"]) {
+      const tops = await page.$$eval(
+        "button, input",
+        async (controls, wanted) => {
+          const control = controls.find(
+            (element) => (element.getAttribute("aria-label") ?? element.textContent) === wanted,
+          );
+          const document = control.ownerDocument;
+          control.scrollIntoView({ block: "center" });
+          if (control.matches("input")) control.focus();
+          else control.click();
+          const seen = new Set<number>();
+          const start = performance.now();
+          while (performance.now() - start < 350) {
+            await new Promise(document.defaultView.requestAnimationFrame);
+            const popup = document.querySelector("[role='listbox'], [role='dialog']");
+            // The first frames may still belong to the popup's drawing.
+            if (popup && performance.now() - start > 50)
+              seen.add(popup.getBoundingClientRect().top);
+          }
+          return seen.size;
+        },
+        name,
+      );
+      if (slides) expect(tops, name).toBeGreaterThan(1);
+      else expect(tops, name).toBe(1);
+      await press("Escape");
+      await page.waitForSelector("[role='listbox'], [role='dialog']", { hidden: true });
+    }
+  },
+);
+
+describe("the wheel", () => {
+  const scrollTop = () => page.$eval("main", (main) => main.scrollTop);
+
+  test("glides to its target and rests there", async () => {
+    await open();
+    await page.mouse.move(600, 400);
+    await page.mouse.wheel({ deltaY: 300 });
+    expect(await scrollTop()).toBeLessThan(300);
+    await expect.poll(scrollTop).toBe(300);
+  });
+
+  test("over a text field, or with reduced motion, is the browser's own", async () => {
+    await open("", true);
+    const cancelled = () =>
+      page.$$eval("main, input[type='search']", ([main, input]) => {
+        const { WheelEvent } = main.ownerDocument.defaultView;
+        const options = { bubbles: true, cancelable: true, deltaY: 90 };
+        return [main, input].map(
+          (element) => !element.dispatchEvent(new WheelEvent("wheel", options)),
+        );
+      });
+    expect(await cancelled()).toEqual([false, false]);
+    await page.emulateMediaFeatures([{ name: "prefers-reduced-motion", value: "no-preference" }]);
+    expect(await cancelled()).toEqual([true, false]);
+  });
+});
+
+test("of 10,000 games only those near the window are drawn, and the focused one", async () => {
+  await open("ten-thousand-games");
+  const drawn = () => page.$$eval("main [role='button']", (cards) => cards.length);
+  expect(await drawn()).toBeLessThan(100);
+  await (await find("[role='button']")).focus();
+  await page.$eval("main", (main) => main.scrollTo(0, main.scrollHeight));
+  await find("main [role='button'] ::-p-text(Red Crane 417)");
+  expect(await drawn()).toBeLessThan(100);
+  await press("Tab", "Tab");
+  expect(await page.$eval(":focus", (card) => card.textContent)).toContain("Neon Drift");
+});
+
+describe("an accessibility check finds nothing serious", () => {
+  async function check(): Promise<void> {
+    await page.evaluate(axeSource);
+    const findings = await page.$eval("html", async ({ ownerDocument: document }) => {
+      const { violations } = await document.defaultView.axe.run();
+      return (violations as Result[])
+        .filter(({ impact }) => impact === "serious" || impact === "critical")
+        .map(({ id, nodes }) => `${id}: ${nodes.map(({ html }) => html).join("\n")}`);
+    });
+    expect(findings).toEqual([]);
+  }
+
+  test.each(["", "library", "settings", "lobby", "pause-menu"])(
+    "on screen '%s'",
+    async (screen) => {
+      await open(screen);
+      await check();
+    },
+  );
+
+  test.each([
+    "System, md",
+    "Find a game",
+    "Slow search",
+    "Vain search",
+    "bottom-start",
+    "Open dialog",
+  ])("with '%s' opened", async (name) => {
+    await open("", true);
+    await (await find(`aria/${name}`)).focus();
+    if (!name.includes("search") && !name.includes("game")) await press("Enter");
+    await find("[role='listbox'], [role='dialog'], [id][role='status']");
+    await check();
+  });
+});
