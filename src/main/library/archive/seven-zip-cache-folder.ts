@@ -62,9 +62,10 @@ export async function removeAbandonedSevenZipCaches(): Promise<void> {
       .filter((name) => name.startsWith(cacheFolderPrefix))
       .map(async (name) => {
         const folder = path.join(tmpdir(), name);
-        const [content = ""] = await readdir(folder).catch(() => []);
-        if (isLeftoverTemporaryName(content, isRunning)) {
-          await rm(folder, { recursive: true, force: true });
+        const [content] = await readdir(folder).catch(() => []);
+        if (!content || isLeftoverTemporaryName(content, isRunning)) {
+          // It may be another user's.
+          await rm(folder, { recursive: true, force: true }).catch(() => {});
         }
       }),
   );
@@ -74,7 +75,8 @@ export async function removeAbandonedSevenZipCaches(): Promise<void> {
 async function createCacheFolder(): Promise<string> {
   const folder = await mkdtemp(path.join(await realpath(tmpdir()), cacheFolderPrefix));
   const unpackedFolder = createTemporaryPath(path.join(folder, "unpacked"));
-  await mkdir(unpackedFolder);
+  // Another process may have taken the still empty folder for an abandoned one.
+  await mkdir(unpackedFolder, { recursive: true });
   return unpackedFolder;
 }
 
