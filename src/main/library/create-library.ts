@@ -3,6 +3,7 @@ import type { DesktopSettingsFile } from "../settings/settings-file.ts";
 import { DesktopArchiveReaderFactory } from "./archive/archive-reader-factory.ts";
 import { DesktopLibraryGameAssetDeletionService } from "./cleanup/game-asset-deletion-service.ts";
 import { DesktopLibraryGameDiscSetFile } from "./disc-sets/disc-set-file.ts";
+import { DesktopManagedLibraryDirectoryService } from "./managed/managed-library-directory-service.ts";
 import type { DesktopManagedLibraryPathResolver } from "./managed/managed-library-paths.ts";
 import { DesktopManagedRomRepository } from "./managed/managed-rom-repository.ts";
 import { DesktopLibraryGameMetadataFile } from "./metadata/game-metadata-file.ts";
@@ -58,7 +59,8 @@ export function createDesktopLibrary(
     watchService,
     new ConsolePlayMetricsFailureReporter(),
   );
-  return { ...records, playMetricsTracker, snapshotService, watchService };
+  const directoryService = new DesktopManagedLibraryDirectoryService(pathResolver);
+  return { ...records, directoryService, playMetricsTracker, snapshotService, watchService };
 }
 
 export type DesktopLibrary = ReturnType<typeof createDesktopLibrary>;

@@ -11,7 +11,14 @@ export function isPathWithin(filePath: string, folderPath: string): boolean {
   );
 }
 
-/** The path without links; as it is when there is nothing yet. */
-export function resolveLinks(filePath: string): Promise<string> {
-  return realpath(filePath).catch(() => path.resolve(filePath));
+/** The path without links, also when its last parts don't exist yet. */
+export async function resolveLinks(filePath: string): Promise<string> {
+  const absolutePath = path.resolve(filePath);
+  const parentPath = path.dirname(absolutePath);
+  try {
+    return await realpath(absolutePath);
+  } catch {
+    if (parentPath === absolutePath) return absolutePath;
+    return path.join(await resolveLinks(parentPath), path.basename(absolutePath));
+  }
 }

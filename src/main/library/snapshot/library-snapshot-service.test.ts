@@ -1,6 +1,7 @@
 import { existsSync } from "node:fs";
-import { readFile, utimes, writeFile } from "node:fs/promises";
+import { mkdir, open, readFile, utimes, writeFile } from "node:fs/promises";
 import path from "node:path";
+import { setTimeout as delay } from "node:timers/promises";
 import type {
   DesktopLibrarySnapshot,
   LibraryGame,
@@ -314,6 +315,30 @@ it("shows a game's file, also that of a disc hidden in a set", async () => {
   expect(shell.showItemInFolder).toHaveBeenCalledWith(
     path.join(library.paths.romsDirectoryPath, hidden.libraryGameId, "Game (Disc 2).cue"),
   );
+});
+
+it("shows a game in a watch folder by itself once it is copied, not before", async () => {
+  const changed = vi.fn();
+  library.snapshotService.subscribeToChanges(changed);
+  await mkdir(watchFolder(), { recursive: true });
+  await library.snapshotService.initializeWatching();
+  const copySlowly = async () => {
+    const copy = await open(path.join(watchFolder(), "Game.nes"), "w");
+    for (let part = 0; part < 6; part += 1) {
+      await copy.write("part");
+      await delay(400);
+    }
+    await copy.close();
+  };
+  const copying = copySlowly();
+  await delay(100);
+  expect(list(await scan())).toEqual([]);
+  await copying;
+  changed.mockClear();
+  await vi.waitFor(() => expect(changed).toHaveBeenCalled(), { timeout: 3000 });
+  const { libraryGames } = await library.snapshotService.getSnapshot();
+  expect(await readGame(libraryGames[0] as LibraryGame)).toEqual({ "Game.nes": "part".repeat(6) });
+  expect(libraryGames).toHaveLength(1);
 });
 
 it("answers requests made during a failing import with the library", async () => {

@@ -1,0 +1,72 @@
+import type { DesktopLibrarySnapshot } from "@retrovane/shared/library";
+import { createDefaultDesktopSettingsRecord } from "@retrovane/shared/settings";
+import { beforeEach, expect, it, vi } from "vitest";
+import type { DesktopSettingsFile } from "../../settings/settings-file.ts";
+import type { DesktopLibraryScanner } from "../scan/library-scanner.ts";
+import { DesktopLibrarySnapshotReader } from "./library-snapshot-reader.ts";
+import type { DesktopLibraryRuntimeSettingsResolver } from "./runtime-settings.ts";
+
+/** How to end each scan that has begun, in order. */
+let endScan: ((error?: Error) => void)[];
+let reader: DesktopLibrarySnapshotReader;
+
+beforeEach(() => {
+  endScan = [];
+  const scan = () =>
+    new Promise((resolve, reject) => {
+      const featuredGameId = `scan ${endScan.length}`;
+      endScan.push((error) => (error ? reject(error) : resolve({ featuredGameId })));
+    });
+  const settings = createDefaultDesktopSettingsRecord();
+  reader = new DesktopLibrarySnapshotReader(
+    { scan } as unknown as DesktopLibraryScanner,
+    { read: async () => settings } as DesktopSettingsFile,
+    {
+      createRuntimeSettingsRecord: async () => settings,
+    } as unknown as DesktopLibraryRuntimeSettingsResolver,
+  );
+});
+
+const request = () =>
+  reader.getSnapshot().then((snapshot: DesktopLibrarySnapshot) => snapshot.featuredGameId);
+const scansBegun = (count: number) => vi.waitFor(() => expect(endScan).toHaveLength(count));
+
+it("shares one scan, and its result until something changes", async () => {
+  const requests = [request(), request()];
+  await scansBegun(1);
+  endScan[0]?.();
+  expect(await Promise.all([...requests, request()])).toEqual(["scan 0", "scan 0", "scan 0"]);
+  reader.invalidate();
+  const next = request();
+  await scansBegun(2);
+  endScan[1]?.();
+  expect(await next).toBe("scan 1");
+});
+
+it("repeats a scan that a change overtook, once, and keeps none that is out of date", async () => {
+  const before = request();
+  await scansBegun(1);
+  reader.invalidate();
+  reader.invalidate();
+  const after = request();
+  endScan[0]?.();
+  await scansBegun(2);
+  reader.invalidate();
+  endScan[1]?.();
+  expect(await before).toBe("scan 1");
+  await scansBegun(3);
+  endScan[2]?.();
+  expect(await after).toBe("scan 2");
+  expect(await request()).toBe("scan 2");
+});
+
+it("scans again after a failed scan", async () => {
+  const failing = request();
+  await scansBegun(1);
+  endScan[0]?.(new Error("no disk"));
+  await expect(failing).rejects.toThrow("no disk");
+  const next = request();
+  await scansBegun(2);
+  endScan[1]?.();
+  expect(await next).toBe("scan 1");
+});

@@ -1,0 +1,61 @@
+import { open, rm, symlink } from "node:fs/promises";
+import path from "node:path";
+import { setTimeout as delay } from "node:timers/promises";
+import { beforeEach, expect, it, onTestFinished, vi } from "vitest";
+import { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
+import { createTestFolder, writeFiles } from "../testing/test-files.ts";
+import { DesktopLibraryWatchService } from "./library-watch-service.ts";
+
+const userData = vi.hoisted(() => ({ path: "" }));
+vi.mock("electron", () => ({ app: { getPath: () => userData.path } }));
+
+const listener = vi.fn();
+let folder: string;
+let service: DesktopLibraryWatchService;
+
+beforeEach(async () => {
+  folder = await createTestFolder({ "a/old.nes": "old", "b/old.nes": "old" });
+  userData.path = path.join(folder, "a/user-data");
+  listener.mockReset();
+  service = new DesktopLibraryWatchService(new DesktopManagedLibraryPathResolver());
+  service.subscribe(listener);
+  onTestFinished(() => service.stopWatching());
+});
+
+const watch = (...names: string[]) =>
+  service.refreshWatching({ watchFolderPaths: names.map((name) => path.join(folder, name)) });
+const signals = (count: number) =>
+  vi.waitFor(() => expect(listener).toHaveBeenCalledTimes(count), { timeout: 3000 });
+
+it("signals once for files that arrive together, and not before they are complete", async () => {
+  await watch("a");
+  const slow = await open(path.join(folder, "a/slow.nes"), "w");
+  for (let part = 0; part < 12; part += 1) {
+    await slow.write("part");
+    await delay(60);
+  }
+  expect(listener).not.toHaveBeenCalled();
+  await slow.close();
+  await writeFiles(folder, { "a/deep/one.nes": "1", "a/deep/two.nes": "2" });
+  await signals(1);
+  await rm(path.join(folder, "a/old.nes"));
+  await signals(2);
+});
+
+it("is deaf to the managed library, which every scan writes to", async () => {
+  await writeFiles(userData.path, { "settings.json": "{}" });
+  await symlink(path.join(folder, "a"), path.join(folder, "link"));
+  await watch("link");
+  await writeFiles(userData.path, { "managed-library/roms/1/Game.nes": "game" });
+  await delay(700);
+  expect(listener).not.toHaveBeenCalled();
+});
+
+it("watches the folders of the last of several refreshes, and no others", async () => {
+  await Promise.all([watch("a"), watch("b"), watch("a", "b"), watch("b")]);
+  await writeFiles(folder, { "a/new.nes": "new" });
+  await delay(700);
+  expect(listener).not.toHaveBeenCalled();
+  await writeFiles(folder, { "b/new.nes": "new" });
+  await signals(1);
+});
