@@ -1,0 +1,78 @@
+import { cleanup, fireEvent, render } from "@testing-library/react";
+import type { ComponentType, ReactNode } from "react";
+import { afterEach, describe, expect, test, vi } from "vitest";
+import { Card, PlayerPip, UserRow } from "../index.ts";
+
+afterEach(cleanup);
+
+interface Pressable {
+  children?: ReactNode;
+  onClick?: () => void;
+  onKeyDown?: (event: React.KeyboardEvent) => void;
+  disabled?: boolean;
+}
+
+const inside = <button type="button">inside</button>;
+
+const components: [name: string, Component: ComponentType<Pressable>, canBeDisabled: boolean][] = [
+  ["Card", (props) => <Card {...props} art={inside} />, false],
+  ["PlayerPip", (props) => <PlayerPip {...props} name={inside} />, true],
+  ["UserRow", (props) => <UserRow {...props} name={inside} />, true],
+];
+
+describe.each(components)("%s", (_name, Component, canBeDisabled) => {
+  function draw(props: Pressable) {
+    const { container, getByText } = render(<Component {...props} />);
+    return { root: container.firstElementChild as HTMLElement, control: getByText("inside") };
+  }
+
+  test("is pressed by click, Enter and Space, but not by keys meant for a control in it", () => {
+    const onClick = vi.fn();
+    const { root, control } = draw({ onClick });
+    expect([root.getAttribute("role"), root.tabIndex]).toEqual(["button", 0]);
+
+    fireEvent.click(root);
+    fireEvent.keyDown(root, { key: "Enter" });
+    fireEvent.keyDown(root, { key: " " });
+    expect(onClick).toHaveBeenCalledTimes(3);
+
+    fireEvent.keyDown(control, { key: "Enter" });
+    fireEvent.keyDown(root, { key: "a" });
+    expect(onClick).toHaveBeenCalledTimes(3);
+  });
+
+  test("leaves a key alone that its owner has handled", () => {
+    const onClick = vi.fn();
+    const { root } = draw({ onClick, onKeyDown: (event) => event.preventDefault() });
+    fireEvent.keyDown(root, { key: "Enter" });
+    expect(onClick).not.toHaveBeenCalled();
+  });
+
+  test("is no button without a click handler, nor when disabled", () => {
+    expect(draw({}).root.hasAttribute("role")).toBe(false);
+    if (!canBeDisabled) return;
+    cleanup();
+    const onClick = vi.fn();
+    const { root } = draw({ onClick, disabled: true });
+    fireEvent.click(root);
+    fireEvent.keyDown(root, { key: "Enter" });
+    expect(onClick).not.toHaveBeenCalled();
+    expect(root.hasAttribute("role")).toBe(false);
+  });
+});
+
+test("a card's play button does not press the card", () => {
+  const [onClick, onPlay] = [vi.fn(), vi.fn()];
+  const { getByLabelText } = render(
+    <Card title="Star Orchard" onClick={onClick} onPlay={onPlay} />,
+  );
+  fireEvent.click(getByLabelText("Play Star Orchard"));
+  expect([onPlay.mock.calls.length, onClick.mock.calls.length]).toEqual([1, 0]);
+});
+
+test("a row's actions do not press the row", () => {
+  const onClick = vi.fn();
+  const { getByText } = render(<UserRow onClick={onClick} actions={inside} />);
+  fireEvent.click(getByText("inside"));
+  expect(onClick).not.toHaveBeenCalled();
+});
