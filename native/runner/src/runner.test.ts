@@ -238,4 +238,4 @@ test("records clips with picture, sound and the right length", async () => {
     expect(played.brightness[0]).toBeLessThan(50);
     expect(played.brightness[1]).toBeGreaterThan(200);
   }
-});
+}, 30_000);

@@ -1,5 +1,4 @@
 import type { ChildProcessWithoutNullStreams } from "node:child_process";
-import { once } from "node:events";
 import type { GStreamerRuntimeDescriptor } from "@retrovane/shared/emulation";
 import { PixelFormat } from "../core/core-interface.ts";
 import type { CorePicture } from "../core/loaded-core.ts";
@@ -14,6 +13,14 @@ export interface ClipPacket {
   isKey: boolean;
   startSeconds: number;
   track: "picture" | "sound";
+}
+
+/** What one frame of the game adds to a clip. */
+export interface PlayedFrame {
+  picture: CorePicture;
+  seconds: number;
+  /** Valid until the next frame runs, as the picture is. */
+  sound: Buffer;
 }
 
 export interface ClipFormat {
@@ -32,7 +39,7 @@ const pixelFormatNames: Record<number, string> = {
 };
 export const clipSampleRate = 48_000;
 const samplesPerSoundPacket = 1024;
-const longestBacklogFrames = 60;
+const longestBacklogFrames = 30;
 
 /** Encodes frames in two processes of their own, so that the game's loop stays even. */
 export class ClipEncoder {
@@ -44,9 +51,12 @@ export class ClipEncoder {
   readonly #picture: ChildProcessWithoutNullStreams;
   readonly #sound: ChildProcessWithoutNullStreams;
   readonly #onPacket: (packet: ClipPacket) => void;
-  #frames = 0;
-  /** The start of each frame that is still being encoded. */
-  readonly #startsInWork: number[] = [];
+  /** How much of the game has been added. */
+  seconds = 0;
+  /** False once a process has ended. */
+  works = true;
+  readonly #closed: Promise<unknown>;
+  readonly #framesInWork: Pick<ClipPacket, "durationSeconds" | "startSeconds">[] = [];
 
   /** Later pictures of another size are stretched to that of the first. */
   constructor(
@@ -63,40 +73,33 @@ export class ClipEncoder {
     this.width = roundToEven(width * factor);
     this.#picture = this.#encodePicture(firstPicture.format);
     this.#sound = this.#encodeSound();
+    const closings = [this.#picture, this.#sound].map(
+      (process) => new Promise((resolve) => process.once("close", resolve)),
+    );
+    this.#closed = Promise.all(closings);
+    void Promise.race(closings).then(() => {
+      this.works = false;
+    });
   }
 
-  /** False once encoding has failed. */
-  get works(): boolean {
-    return this.#sound.exitCode === null && this.#picture.exitCode === null;
-  }
-
-  /** How much of the game has been added. */
-  get seconds(): number {
-    return this.#frames / this.#format.framesPerSecond;
-  }
-
-  add(picture: CorePicture, sound: Buffer): void {
-    const startSeconds = this.seconds;
-    this.#frames++;
+  add({ picture, seconds, sound }: PlayedFrame): void {
+    if (!this.works) return;
     const bytes = this.#pack(picture);
     const { stdin } = this.#picture;
     // An encoder that cannot keep up gets fewer frames, each shown longer.
     if (stdin.writableLength < bytes.length * longestBacklogFrames) {
-      this.#startsInWork.push(startSeconds);
+      this.#framesInWork.push({ durationSeconds: seconds, startSeconds: this.seconds });
       stdin.write(bytes);
     }
     this.#sound.stdin.write(Buffer.from(sound));
+    this.seconds += seconds;
   }
 
   /** Resolves when every frame added so far has been given out as packets. */
   async finish(): Promise<void> {
-    await Promise.all(
-      [this.#sound, this.#picture].map(async (process) => {
-        const closed = process.exitCode === null ? once(process, "close") : null;
-        process.stdin.end();
-        await closed;
-      }),
-    );
+    this.#picture.stdin.end();
+    this.#sound.stdin.end();
+    await this.#closed;
   }
 
   stop(): void {
@@ -136,10 +139,9 @@ export class ClipEncoder {
        ! videoconvert ! ${encoders.picture} ! h264parse config-interval=-1
        ! video/x-h264,stream-format=byte-stream,alignment=au ! fdsink fd=1 sync=false`,
     );
-    const durationSeconds = 1 / framesPerSecond;
     const splitter = new H264Splitter((data, isKey) => {
-      const startSeconds = this.#startsInWork.shift() ?? 0;
-      this.#onPacket({ data, durationSeconds, isKey, startSeconds, track: "picture" });
+      const frame = this.#framesInWork.shift();
+      if (frame) this.#onPacket({ ...frame, data, isKey, track: "picture" });
     });
     pipeline.stdout.on("data", (chunk) => splitter.push(chunk));
     pipeline.stdout.on("end", () => splitter.end());
@@ -147,26 +149,24 @@ export class ClipEncoder {
   }
 
   /** The picture's rows without gaps. */
-  #pack(picture: CorePicture): Buffer {
+  #pack(picture: CorePicture): Uint8Array {
     const { height, width } = this.#size;
-    const pixelBytes = bytesPerPixel(picture.format);
-    const packed = Buffer.allocUnsafe(width * height * pixelBytes);
-    const sameSize = picture.width === width && picture.height === height;
+    const bytes = bytesPerPixel(picture.format);
+    const Pixels = bytes === 4 ? Uint32Array : Uint16Array;
+    const source = new Pixels(picture.pixels.buffer);
+    const packed = new Pixels(width * height);
     for (let y = 0; y < height; y++) {
-      const row = Math.floor((y * picture.height) / height) * picture.pitch;
-      if (sameSize) {
-        packed.set(picture.pixels.subarray(row, row + width * pixelBytes), y * width * pixelBytes);
+      const row = Math.floor((y * picture.height) / height) * (picture.pitch / bytes);
+      if (picture.width === width) {
+        packed.set(source.subarray(row, row + width), y * width);
         continue;
       }
       for (let x = 0; x < width; x++) {
-        const from = row + Math.floor((x * picture.width) / width) * pixelBytes;
-        const to = (y * width + x) * pixelBytes;
-        for (let byte = 0; byte < pixelBytes; byte++) {
-          packed[to + byte] = picture.pixels[from + byte] as number;
-        }
+        const from = row + Math.floor((x * picture.width) / width);
+        packed[y * width + x] = source[from] as number;
       }
     }
-    return packed;
+    return new Uint8Array(packed.buffer);
   }
 }
 

@@ -1,6 +1,6 @@
 import type { ClipCaptureStatusSnapshot, ClipRecordingSettings } from "@retrovane/shared/emulation";
 import type { CorePicture, Timing } from "../core/loaded-core.ts";
-import type { ClipFormat } from "./clip-encoder.ts";
+import type { ClipFormat, PlayedFrame } from "./clip-encoder.ts";
 import { findEncoders } from "./encoders.ts";
 import { ManualRecording } from "./manual-recording.ts";
 import { ReplayBuffer } from "./replay-buffer.ts";
@@ -26,13 +26,17 @@ export class ClipRecorder {
     });
   }
 
-  add(picture: CorePicture, sound: Buffer): void {
-    if (picture.width === 0) return;
+  add(frame: PlayedFrame): void {
+    if (frame.picture.width === 0) return;
     if (this.#format && this.#settings.replayBufferEnabled) {
-      this.#replay ??= new ReplayBuffer(this.#format, picture, this.#settings.replayLengthSeconds);
-      this.#replay.add(picture, sound);
+      this.#replay ??= new ReplayBuffer(
+        this.#format,
+        frame.picture,
+        this.#settings.replayLengthSeconds,
+      );
+      this.#replay.add(frame);
     }
-    this.#recording?.add(picture, sound);
+    this.#recording?.add(frame);
   }
 
   async getStatus(): Promise<ClipCaptureStatusSnapshot> {

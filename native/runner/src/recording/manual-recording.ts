@@ -2,7 +2,7 @@ import { mkdirSync } from "node:fs";
 import { rename, rm } from "node:fs/promises";
 import path from "node:path";
 import type { CorePicture } from "../core/loaded-core.ts";
-import { ClipEncoder, type ClipFormat } from "./clip-encoder.ts";
+import { ClipEncoder, type ClipFormat, type PlayedFrame } from "./clip-encoder.ts";
 import { ClipFile } from "./clip-file.ts";
 
 /** A recording from the moment it is made until it is finished, growing on the disk. */
@@ -23,8 +23,8 @@ export class ManualRecording {
     return this.#encoder.works;
   }
 
-  add(picture: CorePicture, sound: Buffer): void {
-    this.#encoder.add(picture, sound);
+  add(frame: PlayedFrame): void {
+    this.#encoder.add(frame);
   }
 
   /** Gives the recording's length in seconds. */

@@ -1,6 +1,6 @@
 import { setTimeout as delay } from "node:timers/promises";
 import type { CorePicture } from "../core/loaded-core.ts";
-import { ClipEncoder, type ClipFormat, type ClipPacket } from "./clip-encoder.ts";
+import { ClipEncoder, type ClipFormat, type ClipPacket, type PlayedFrame } from "./clip-encoder.ts";
 import { ClipFile } from "./clip-file.ts";
 
 const longestWaitForEncoderMs = 2000;
@@ -20,20 +20,19 @@ export class ReplayBuffer {
     return this.#encoder.works;
   }
 
-  add(picture: CorePicture, sound: Buffer): void {
-    this.#encoder.add(picture, sound);
+  add(frame: PlayedFrame): void {
+    this.#encoder.add(frame);
   }
 
   /** Writes the newest `seconds`, or what there is, and gives their exact length. */
   async save(filePath: string, seconds: number): Promise<number> {
-    const packets = await this.#takePackets(this.#encoder.seconds);
-    const keyPictures = packets.filter((packet) => packet.track === "picture" && packet.isKey);
-    const end = packets.at(-1)?.startSeconds ?? 0;
+    const end = this.#encoder.seconds;
+    await this.#waitForEncoder(end);
+    const packets = this.#packets.filter((packet) => packet.startSeconds < end);
     const distance = (packet: ClipPacket) => Math.abs(end - seconds - packet.startSeconds);
-    const first = keyPictures.reduce<ClipPacket | null>(
-      (best, packet) => (best && distance(best) <= distance(packet) ? best : packet),
-      null,
-    );
+    const [first] = packets
+      .filter((packet) => packet.track === "picture" && packet.isKey)
+      .sort((a, b) => distance(a) - distance(b));
     if (!first) throw new Error("There is nothing to replay yet.");
 
     const file = new ClipFile(filePath, this.#encoder);
@@ -56,15 +55,14 @@ export class ReplayBuffer {
     while ((this.#packets[0]?.startSeconds ?? oldest) < oldest) this.#packets.shift();
   }
 
-  /** Waits for the encoder to come as far as the game was when this was called. */
-  async #takePackets(untilSeconds: number): Promise<ClipPacket[]> {
+  /** Until it has come as far as the game. */
+  async #waitForEncoder(untilSeconds: number): Promise<void> {
     const deadline = performance.now() + longestWaitForEncoderMs;
     while (this.works && performance.now() < deadline) {
       const newest = this.#packets.findLast((packet) => packet.track === "picture");
       // The last picture is only known to be complete when another follows.
-      if (newest && newest.startSeconds + 2.5 * newest.durationSeconds > untilSeconds) break;
+      if (newest && newest.startSeconds + 2.5 * newest.durationSeconds > untilSeconds) return;
       await delay(10);
     }
-    return this.#packets.filter((packet) => packet.startSeconds < untilSeconds);
   }
 }

@@ -126,7 +126,8 @@ export class GameSession {
     this.#newestFrame.frameIndex++;
     this.#frames.offer(this.#newestFrame);
     this.speaker.play(sound);
-    this.recorder.add(core.picture, sound);
+    const seconds = 1 / this.#timing.framesPerSecond;
+    this.recorder.add({ picture: core.picture, seconds, sound });
     if (this.#newestFrame.frameIndex % framesBetweenBatteryChecks === 0) saves.writeChanges();
     if (core.timing !== this.#timing) {
       this.#timing = core.timing;
