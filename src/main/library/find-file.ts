@@ -1,4 +1,4 @@
-import { type Stats, stat as statWithCallback, statSync } from "node:fs";
+import { type Stats, statSync, stat as statWithCallback } from "node:fs";
 import { promisify } from "node:util";
 
 // Three times as fast as the one of "node:fs/promises", and a scan looks for thousands of files.

@@ -1,7 +1,7 @@
 import { type Dirent, readdir as readdirWithCallback } from "node:fs";
 import path from "node:path";
 import { promisify } from "node:util";
-import type { PlatformId } from "@retrovane/shared/platform";
+import { defaultPlatformDescriptors, type PlatformId } from "@retrovane/shared/platform";
 import {
   isDiscDescriptorFilePath,
   isLikelyDiscCompanionTrackFilePath,
@@ -20,8 +20,10 @@ export function createKeptSystemFileName(systemId: PlatformId): string {
 }
 
 export function findKeptSystemId(filePaths: readonly string[]): PlatformId | undefined {
-  const fileName = filePaths.map((filePath) => path.basename(filePath)).find(isKeptSystemFileName);
-  return fileName?.slice(keptSystemPrefix.length) as PlatformId | undefined;
+  const filePath = filePaths.find(isKeptSystemFilePath);
+  if (!filePath) return undefined;
+  const fileName = path.basename(filePath);
+  return defaultPlatformDescriptors.find(({ id }) => createKeptSystemFileName(id) === fileName)?.id;
 }
 
 /** The folders of the managed ROM folder, without those of imports under way. */
@@ -55,14 +57,12 @@ export function selectPrimaryManagedRomFilePaths(filePaths: readonly string[]): 
   if (playlists.length > 0) return playlists;
   if (descriptors.length > 0) return descriptors;
   return filePaths.filter(
-    (filePath) =>
-      !isLikelyDiscCompanionTrackFilePath(filePath) &&
-      !isKeptSystemFileName(path.basename(filePath)),
+    (filePath) => !isLikelyDiscCompanionTrackFilePath(filePath) && !isKeptSystemFilePath(filePath),
   );
 }
 
-function isKeptSystemFileName(fileName: string): boolean {
-  return fileName.startsWith(keptSystemPrefix);
+function isKeptSystemFilePath(filePath: string): boolean {
+  return path.basename(filePath).startsWith(keptSystemPrefix);
 }
 
 function readFolder(directoryPath: string): Promise<Dirent[]> {

@@ -9,6 +9,7 @@ import {
   isLikelyDiscCompanionTrackFilePath,
 } from "../disc-images/descriptor-references.ts";
 import { isPathWithin, resolveLinks } from "../path-relations.ts";
+import { sliceForOthers } from "../scan/slices.ts";
 import { DesktopManagedRomContentHasher } from "./content-hasher.ts";
 import { ManagedGameCopier } from "./managed-game-copier.ts";
 import {
@@ -122,17 +123,12 @@ export class DesktopManagedRomRepository {
   /** The games of the managed library, without the companions of disc images. */
   async listManagedRoms(): Promise<ManagedRom[]> {
     const { romsDirectoryPath } = this.pathResolver.getPaths();
-    const directoryPaths = await listGameDirectoryPaths(romsDirectoryPath);
-    const roms = await Promise.all(
-      directoryPaths.map(async (directoryPath) => {
-        const filePaths = await collectManagedFilePathsWithinDirectory(directoryPath);
-        return selectPrimaryManagedRomFilePaths(filePaths).map((managedFilePath) => ({
-          gameId: path.basename(directoryPath).toLowerCase(),
-          managedFilePath,
-          keptSystemId: findKeptSystemId(filePaths),
-        }));
-      }),
-    );
+    const roms: ManagedRom[][] = [];
+    for await (const directoryPaths of sliceForOthers(
+      await listGameDirectoryPaths(romsDirectoryPath),
+    )) {
+      roms.push(...(await Promise.all(directoryPaths.map(readGameFolder))));
+    }
     return roms.flat();
   }
 
@@ -215,6 +211,17 @@ export class DesktopManagedRomRepository {
     const isInGameFolder = isManagedLibraryGameId(folderName) && rest.length > 0;
     return isInGameFolder ? path.join(romsDirectoryPath, folderName) : undefined;
   }
+}
+
+async function readGameFolder(directoryPath: string): Promise<ManagedRom[]> {
+  const filePaths = await collectManagedFilePathsWithinDirectory(directoryPath);
+  const gameId = path.basename(directoryPath).toLowerCase();
+  const keptSystemId = findKeptSystemId(filePaths);
+  return selectPrimaryManagedRomFilePaths(filePaths).map((managedFilePath) => ({
+    gameId,
+    managedFilePath,
+    keptSystemId,
+  }));
 }
 
 async function flushToDisk(filePath: string): Promise<void> {
