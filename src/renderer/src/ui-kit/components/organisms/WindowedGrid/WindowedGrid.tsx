@@ -18,9 +18,9 @@ export function WindowedGrid({ className, children, ...rest }: ComponentPropsWit
 
   const rememberRow = (event: FocusEvent<HTMLDivElement>) => {
     if (!rows) return;
-    const top = event.target.getBoundingClientRect().top;
-    const gridTop = event.currentTarget.getBoundingClientRect().top;
-    setFocusedRow(Math.floor((top - gridTop) / (rows.height + rows.gap)));
+    const target = event.target.getBoundingClientRect();
+    const middle = target.top + target.height / 2 - event.currentTarget.getBoundingClientRect().top;
+    setFocusedRow(Math.floor(middle / (rows.height + rows.gap)));
   };
 
   const drawn: ReactNode[] = [];

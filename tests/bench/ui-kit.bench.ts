@@ -1,0 +1,112 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import path from "node:path";
+import { gzipSync } from "node:zlib";
+import { findBrowser } from "@retrovane/chromium-shell/find-browser";
+import react from "@vitejs/plugin-react";
+import type { Page } from "puppeteer-core";
+import puppeteer from "puppeteer-core";
+import type { Rollup } from "vite";
+import { build, preview } from "vite";
+import type { Benchmark, Measurement } from "./benchmark.ts";
+import { median, ratio } from "./benchmark.ts";
+
+const renderer = path.join(import.meta.dirname, "..", "..", "src", "renderer");
+const rounds = 3;
+
+const benchmark: Benchmark = {
+  title: "UI kit",
+  async run() {
+    return [...(await measureScrolling()), ...(await measureSize())];
+  },
+};
+
+export default benchmark;
+
+async function measureScrolling(): Promise<Measurement[]> {
+  const outDir = mkdtempSync(path.join(tmpdir(), "retrovane-gallery-"));
+  const served = { configFile: false, root: path.join(renderer, "gallery") } as const;
+  await build({ ...served, plugins: [react()], logLevel: "error", build: { outDir } });
+  const server = await preview({ ...served, build: { outDir }, preview: { port: 0 } });
+  const browser = await puppeteer.launch({
+    executablePath: findBrowser() ?? undefined,
+    args: process.getuid?.() === 0 ? ["--no-sandbox"] : [],
+  });
+  try {
+    const page = await browser.newPage();
+    await page.setViewport({ width: 1480, height: 920 });
+    const url = server.resolvedUrls?.local[0];
+    const gallery: number[] = [];
+    const empty: number[] = [];
+    // Taken in turns, so that a busy moment of the machine falls on both.
+    for (let round = 0; round < rounds; round++) {
+      await page.goto(`${url}#ten-thousand-games`);
+      await page.reload({ waitUntil: "networkidle0" });
+      gallery.push(await countFrames(page));
+      await page.$eval("main", (main) => {
+        const height = main.scrollHeight;
+        main.replaceChildren();
+        main.appendChild(main.ownerDocument.createElement("div")).style.height = `${height}px`;
+      });
+      empty.push(await countFrames(page));
+    }
+    const [cards, nothing] = [median(gallery), median(empty)];
+    return [
+      {
+        label: "frames while 10,000 cards scroll for 5 s, to an empty page",
+        value: `${ratio(cards, nothing)} (${cards} to ${nothing})`,
+        aim: "at least 0.90 x",
+      },
+    ];
+  } finally {
+    await browser.close();
+    await server.close();
+    rmSync(outDir, { recursive: true });
+  }
+}
+
+/** Scrolls a little with every frame, at the pace of a brisk wheel. */
+function countFrames(page: Page): Promise<number> {
+  return page.$eval("main", async (main) => {
+    const { requestAnimationFrame } = main.ownerDocument.defaultView;
+    main.scrollTop = 0;
+    let frames = 0;
+    const end = performance.now() + 5000;
+    while (performance.now() < end) {
+      await new Promise(requestAnimationFrame);
+      main.scrollTop += 60;
+      frames++;
+    }
+    return frames;
+  });
+}
+
+async function measureSize(): Promise<Measurement[]> {
+  const { output } = (await build({
+    configFile: false,
+    root: renderer,
+    plugins: [react()],
+    logLevel: "error",
+    build: {
+      write: false,
+      rolldownOptions: {
+        input: path.join(renderer, "src", "ui-kit", "index.ts"),
+        external: [/^react(-dom)?(\/|$)/],
+        preserveEntrySignatures: "strict",
+      },
+    },
+  })) as Rollup.RollupOutput;
+  const sizeOf = (extension: string) => {
+    const files = output.filter(({ fileName }) => fileName.endsWith(extension));
+    const text = files.map((file) => (file.type === "chunk" ? file.code : file.source)).join("");
+    return `${kilobytes(text.length)} (${kilobytes(gzipSync(text).length)} compressed)`;
+  };
+  return [
+    { label: "built script, without React", value: sizeOf(".js") },
+    { label: "built styles, without fonts", value: sizeOf(".css") },
+  ];
+}
+
+function kilobytes(bytes: number): string {
+  return `${(bytes / 1000).toFixed(0)} kB`;
+}
