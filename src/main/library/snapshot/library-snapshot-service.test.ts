@@ -1,5 +1,5 @@
 import { existsSync } from "node:fs";
-import { mkdir, open, readFile, utimes, writeFile } from "node:fs/promises";
+import { mkdir, open, readFile, writeFile } from "node:fs/promises";
 import path from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import type {
@@ -18,6 +18,7 @@ import {
   readFiles,
   type TestFiles,
   writeFiles,
+  writeOldFiles,
 } from "../testing/test-files.ts";
 import { startTestLibrary, type TestLibrary } from "../testing/test-library.ts";
 
@@ -45,11 +46,7 @@ beforeEach(async () => {
 
 const at = (name: string) => path.join(folder, name);
 const watchFolder = () => at("user-data/watch-folder");
-/** Files in the watch folder that have been there for long. */
-async function watch(files: TestFiles): Promise<void> {
-  await writeFiles(watchFolder(), files);
-  await Promise.all(Object.keys(files).map((name) => utimes(path.join(watchFolder(), name), 0, 0)));
-}
+const watch = (files: TestFiles) => writeOldFiles(watchFolder(), files);
 const readSevenZip = async (files: TestFiles) =>
   readFile(await createSevenZip(at("some.7z"), files));
 const scan = () => {

@@ -1,5 +1,5 @@
 import { createWriteStream } from "node:fs";
-import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises";
+import { mkdir, mkdtemp, readdir, readFile, rm, utimes, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import path from "node:path";
 import { pipeline } from "node:stream/promises";
@@ -23,6 +23,13 @@ export async function writeFiles(folder: string, files: TestFiles): Promise<void
     await mkdir(path.dirname(path.join(folder, name)), { recursive: true });
     await writeFile(path.join(folder, name), content);
   }
+}
+
+/** Files that have been there for long: a scan waits for those that may still be written. */
+export async function writeOldFiles(folder: string, files: TestFiles): Promise<void> {
+  await writeFiles(folder, files);
+  const filePaths = Object.keys(files).map((name) => path.join(folder, name));
+  await Promise.all(filePaths.map((filePath) => utimes(filePath, 0, 0)));
 }
 
 /** Every file below the folder with its content, by its path seen from there. */
