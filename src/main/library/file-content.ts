@@ -1,5 +1,7 @@
 import { createHash } from "node:crypto";
+import { createReadStream } from "node:fs";
 import { type FileHandle, open, readFile } from "node:fs/promises";
+import { crc32 } from "node:zlib";
 import { findFile } from "./find-file.ts";
 
 const chunkByteLength = 512 * 1024;
@@ -51,6 +53,15 @@ export function sampleFile(filePath: string): Promise<string> {
     }
     return hash.digest("hex");
   });
+}
+
+/** CRC-32, as archives keep it. */
+export async function readChecksum(filePath: string): Promise<number> {
+  let checksum = 0;
+  for await (const chunk of createReadStream(filePath, { highWaterMark: chunkByteLength })) {
+    checksum = crc32(chunk, checksum);
+  }
+  return checksum;
 }
 
 async function withFile<Result>(

@@ -83,9 +83,12 @@ describe.each(readers)("%s", (name, fileName, open) => {
     bytes.fill(0x55, megabyte, megabyte + 1000);
     await writeFile(archivePath, bytes);
     const reader = await open(archivePath);
+    await reader.prepareEntriesForRandomAccess?.(Object.keys(files));
+    if (reader.kind === "zip") expect(await reader.readEntryText("s*r.bin")).toBe("star");
     expect(await reader.extractEntryToFile("large.bin", path.join(folder, "kept.bin"))).toBe(false);
     expect(Object.keys(await readFiles(folder))).toHaveLength(2);
     expect(await readFile(path.join(folder, "kept.bin"), "utf8")).toBe("old");
+    await reader.dispose?.();
   });
 });
 

@@ -1,16 +1,17 @@
 import { lstat, mkdir, mkdtemp, readdir, realpath, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import path from "node:path";
+import { readChecksum } from "../file-content.ts";
 import { createTemporaryPath, isLeftoverTemporaryName } from "../temporary-names.ts";
 import { createSevenZipArguments, startSevenZip, waitForSuccess } from "./seven-zip-program.ts";
 import type { StoredArchiveEntry } from "./stored-entries.ts";
 
 const cacheFolderPrefix = "retrovane-7z-cache-";
 
-/** The command line has an end; beyond this the whole archive is unpacked. */
-const maximumArgumentCharacters = 30_000;
+/** What a command line can hold, with room for the rest of it. */
+const maximumNameCharacters = process.platform === "win32" ? 24_000 : 500_000;
 
-/** Entries of one archive, unpacked in one run for being read many times. */
+/** Entries of one archive, unpacked together for being read many times. */
 export class SevenZipCacheFolder {
   private folder?: Promise<string>;
   private readonly preparedEntries = new Set<StoredArchiveEntry>();
@@ -19,31 +20,17 @@ export class SevenZipCacheFolder {
 
   async prepare(entries: readonly StoredArchiveEntry[]): Promise<void> {
     const wanted = [...new Set(entries)].filter((entry) => !this.preparedEntries.has(entry));
-    if (wanted.length === 0) return;
-    this.folder ??= createCacheFolder();
-    const storedPaths = wanted.map((entry) => entry.storedPath);
-    const fits = storedPaths.join('" "-i!').length <= maximumArgumentCharacters;
-    const { child, output } = await startSevenZip(
-      createSevenZipArguments(
-        "x",
-        ["-y", "-bd", `-o${await this.folder}`],
-        this.archivePath,
-        fits ? storedPaths : [],
-      ),
-    );
-    output.resume();
-    if (!(await waitForSuccess(child))) return;
-    for (const entry of wanted) this.preparedEntries.add(entry);
+    for (const batch of createBatches(wanted)) {
+      const succeeded = await this.unpack(batch);
+      for (const entry of batch) {
+        // One damaged entry fails the run; the others are as good as ever.
+        if (succeeded || (await this.isIntact(entry))) this.preparedEntries.add(entry);
+      }
+    }
   }
 
-  /** Only a regular file that really lies in the folder; an archive may hold links to anywhere. */
   async find(entry: StoredArchiveEntry): Promise<string | undefined> {
-    if (!this.folder || !this.preparedEntries.has(entry)) return undefined;
-    const folder = await this.folder;
-    const filePath = path.join(folder, ...entry.entryPath.split("/"));
-    const status = await lstat(filePath).catch(() => undefined);
-    if (!status?.isFile() || status.size !== (entry.size ?? status.size)) return undefined;
-    return (await realpath(filePath)) === filePath ? filePath : undefined;
+    return this.preparedEntries.has(entry) ? this.findFile(entry) : undefined;
   }
 
   async dispose(): Promise<void> {
@@ -52,6 +39,48 @@ export class SevenZipCacheFolder {
     this.preparedEntries.clear();
     if (folder) await rm(path.dirname(folder), { recursive: true, force: true });
   }
+
+  private async unpack(entries: readonly StoredArchiveEntry[]): Promise<boolean> {
+    this.folder ??= createCacheFolder();
+    const { child, output } = await startSevenZip(
+      createSevenZipArguments(
+        "x",
+        ["-y", "-bd", `-o${await this.folder}`],
+        this.archivePath,
+        entries.map((entry) => entry.storedPath),
+      ),
+    );
+    output.resume();
+    return waitForSuccess(child);
+  }
+
+  private async isIntact(entry: StoredArchiveEntry): Promise<boolean> {
+    const filePath = await this.findFile(entry);
+    return filePath !== undefined && (await readChecksum(filePath)) === entry.crc32;
+  }
+
+  /** Only a regular file that really lies in the folder; an archive may hold links to anywhere. */
+  private async findFile(entry: StoredArchiveEntry): Promise<string | undefined> {
+    if (!this.folder) return undefined;
+    const filePath = path.join(await this.folder, ...entry.entryPath.split("/"));
+    const status = await lstat(filePath).catch(() => undefined);
+    if (!status?.isFile() || status.size !== (entry.size ?? status.size)) return undefined;
+    return (await realpath(filePath)) === filePath ? filePath : undefined;
+  }
+}
+
+function createBatches(entries: readonly StoredArchiveEntry[]): StoredArchiveEntry[][] {
+  const batches: StoredArchiveEntry[][] = [];
+  let room = 0;
+  for (const entry of entries) {
+    room -= entry.storedPath.length + 10;
+    if (room < 0) {
+      batches.push([]);
+      room = maximumNameCharacters;
+    }
+    batches.at(-1)?.push(entry);
+  }
+  return batches;
 }
 
 /** Removes the cache folders of processes that ended without doing so. */

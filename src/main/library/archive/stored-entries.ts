@@ -18,17 +18,24 @@ export interface StoredArchiveEntry extends ArchiveEntryDescriptor {
 export function selectSafeEntries<Entry extends StoredArchiveEntry>(
   entries: readonly Entry[],
 ): Entry[] {
-  const linkKeys = entries
-    .filter((entry) => entry.isLink)
-    .map((entry) => createArchiveEntryLookupKey(entry.entryPath));
-  return entries.filter((entry) => {
-    const key = createArchiveEntryLookupKey(entry.entryPath);
-    return (
-      !isArchiveAbsolutePath(entry.storedPath) &&
-      isSafeRelativeArchivePath(entry.storedPath) &&
-      !linkKeys.some((linkKey) => key === linkKey || key.startsWith(`${linkKey}/`))
-    );
-  });
+  const linkKeys = new Set(
+    entries
+      .filter((entry) => entry.isLink)
+      .map((entry) => createArchiveEntryLookupKey(entry.entryPath)),
+  );
+  return entries.filter(
+    ({ storedPath }) =>
+      !isArchiveAbsolutePath(storedPath) &&
+      isSafeRelativeArchivePath(storedPath) &&
+      !leadsThrough(linkKeys, createArchiveEntryLookupKey(storedPath)),
+  );
+}
+
+function leadsThrough(linkKeys: ReadonlySet<string>, key: string): boolean {
+  for (let end = key.length; end > 0; end = key.lastIndexOf("/", end - 1)) {
+    if (linkKeys.has(key.slice(0, end))) return true;
+  }
+  return false;
 }
 
 /** The files among the entries; of several with one key the last one counts. */

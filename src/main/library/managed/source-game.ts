@@ -37,7 +37,11 @@ export async function readLooseGame(
   hasher: DesktopManagedRomContentHasher,
 ): Promise<SourceGame> {
   const version = await stat(filePath);
-  const main: GameFile = { relativePath: sanitizeManagedFileName(fileName), filePath };
+  const main: GameFile = {
+    relativePath: sanitizeManagedFileName(fileName),
+    filePath,
+    version,
+  };
   const companions = (await collectDiscCompanionFileReferences(filePath)).map(
     ({ relativePath, sourceFilePath }) => ({ relativePath, filePath: sourceFilePath }),
   );
@@ -46,7 +50,7 @@ export async function readLooseGame(
   const knownHash = await hasher.recallContentHash(filePath, version);
   if (knownHash) return createSourceGame(main, companions, knownHash);
 
-  const stagedMain = await staging.copyIn(main, version);
+  const stagedMain = await staging.copyIn(main);
   const contentHash = await hashFile(stagedMain.filePath, version.size);
   await hasher.remember(filePath, version, { hash: contentHash });
   return createSourceGame(stagedMain, companions, contentHash);

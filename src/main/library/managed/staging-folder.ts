@@ -9,6 +9,8 @@ export interface GameFile {
   /** Where its content can be read now. */
   filePath: string;
   isStaged?: boolean;
+  /** What the file was when its content was looked at; no other content may be copied. */
+  version?: Stats;
 }
 
 /** Where a game is put together, so that it appears in the library whole or not at all. */
@@ -32,9 +34,9 @@ export class StagingFolder {
   }
 
   /** Fails when the file is still being written. */
-  copyIn(file: GameFile, version?: Stats): Promise<GameFile> {
+  copyIn(file: GameFile): Promise<GameFile> {
     return this.add(file.relativePath, async (filePath) => {
-      const before = version ?? (await stat(file.filePath));
+      const before = file.version ?? (await stat(file.filePath));
       // Shares the disk space with the source where the file system can.
       await copyFile(file.filePath, filePath, constants.COPYFILE_FICLONE);
       const after = await stat(file.filePath);
