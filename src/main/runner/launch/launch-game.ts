@@ -40,13 +40,15 @@ export interface BiosLaunchPreflight {
 export interface GameLaunchServices {
   desktopAppSettingsService: DesktopAppSettingsService;
   desktopAudioVideoSettingsService: DesktopAudioVideoSettingsService;
-  desktopBiosLaunchPreflightService: BiosLaunchPreflight;
+  /** Absent until BIOS files are managed. */
+  desktopBiosLaunchPreflightService?: BiosLaunchPreflight;
   desktopClipCaptureStatusService: DesktopClipCaptureStatusService;
   desktopClipGStreamerRuntimeResolver: DesktopClipGStreamerRuntimeResolver;
   desktopControllerSettingsService: DesktopControllerSettingsService;
   desktopManagedLibraryPathResolver: DesktopManagedLibraryPathResolver;
   runnerProcessManager: RunnerProcessManager;
-  syncStartupCheatsForActiveGame(
+  /** Absent until cheats are kept. */
+  syncStartupCheatsForActiveGame?(
     gameId: string,
     appSettings: DesktopAppSettingsSnapshot,
   ): Promise<void>;
@@ -68,7 +70,7 @@ export async function launchGame(
   const coreId = resolveDesktopCoreIdForLaunch(request);
   const systemDirectoryPath = paths.resolveCoreSystemDataDirectoryPath(coreId);
 
-  await services.desktopBiosLaunchPreflightService.prepareBiosForLaunch({
+  await services.desktopBiosLaunchPreflightService?.prepareBiosForLaunch({
     coreId,
     platformId,
     systemDirectoryPath,
@@ -101,9 +103,9 @@ export async function launchGame(
     const status = await runner.getClipCaptureStatusSnapshot();
     services.desktopClipCaptureStatusService.update(status);
   });
-  await warnOnFailure("Cheat sync after the launch", () =>
-    services.syncStartupCheatsForActiveGame(gameId, appSettings),
-  );
+  await warnOnFailure("Cheat sync after the launch", async () => {
+    await services.syncStartupCheatsForActiveGame?.(gameId, appSettings);
+  });
 }
 
 async function createClipRecordingSettings(
