@@ -64,7 +64,11 @@ export function Frames() {
               </Button>
             }
             players={<PlayerPip size="sm" compact avatar="MA" />}
-            footer={<Button onClick={() => setPaused(true)}>Pause</Button>}
+            footer={
+              <Button style={{ margin: 12 }} onClick={() => setPaused(true)}>
+                Pause
+              </Button>
+            }
           >
             <img src={sampleGames[7]?.cover} alt="" />
           </GameStreamSurface>

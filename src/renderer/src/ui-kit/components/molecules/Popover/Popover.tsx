@@ -71,11 +71,11 @@ export function Popover({
   );
   const portalStyle = usePopupStyle(open && portal, wrapperRef, place);
 
-  const focusTrigger = () => document.getElementById(triggerId)?.focus();
+  const focusTrigger = useCallback(() => document.getElementById(triggerId)?.focus(), [triggerId]);
   useLayoutEffect(() => {
-    const focusIsLost = !open && panelRef.current?.contains(document.activeElement);
-    if (focusIsLost) document.getElementById(triggerId)?.focus();
-  }, [open, triggerId]);
+    const focusWouldBeLost = !open && panelRef.current?.contains(document.activeElement);
+    if (focusWouldBeLost) focusTrigger();
+  }, [open, focusTrigger]);
 
   const panelMotion = useMotionPreset(popoverMotion);
   const panel = (
