@@ -1,0 +1,25 @@
+import type { DesktopLibrarySnapshotService } from "../library/snapshot/library-snapshot-service.ts";
+import { handleRequests } from "./handle-requests.ts";
+
+export function registerDesktopLibraryIpcHandlers({
+  desktopLibrarySnapshotService: library,
+}: {
+  desktopLibrarySnapshotService: DesktopLibrarySnapshotService;
+}): void {
+  handleRequests("library", {
+    getLibrarySnapshot: () => library.getSnapshot(),
+    addImportedSources: () => library.addImportedSources(),
+    addImportedSourcePaths: ({ importedSourcePaths }) =>
+      library.addImportedSourcePaths(importedSourcePaths),
+    removeImportedSource: (sourcePath) => library.removeImportedSource(sourcePath),
+    addWatchFolder: () => library.addWatchFolder(),
+    removeWatchFolder: (folderPath) => library.removeWatchFolder(folderPath),
+    deleteLibraryGame: (request) => library.deleteLibraryGame(request),
+    revealLibraryGameSource: (request) => library.revealLibraryGameSource(request),
+    updateLibraryGameMetadata: (payload) => library.updateLibraryGameMetadata(payload),
+    updateLibraryGameSystem: (payload) => library.updateLibraryGameSystem(payload),
+    updateLibraryGameLaunchPreferences: (payload) =>
+      library.updateLibraryGameLaunchPreferences(payload),
+    updateLibraryGameDiscSet: (payload) => library.updateLibraryGameDiscSet(payload),
+  });
+}
