@@ -220,16 +220,14 @@ test.each([
           while (performance.now() - start < 350) {
             await new Promise(document.defaultView.requestAnimationFrame);
             const popup = document.querySelector("[role='listbox'], [role='dialog']");
-            // The first frames may still belong to the popup's drawing.
-            if (popup && performance.now() - start > 50)
-              seen.add(popup.getBoundingClientRect().top);
+            if (popup) seen.add(popup.getBoundingClientRect().top);
           }
           return seen.size;
         },
         name,
       );
-      if (slides) expect(tops, name).toBeGreaterThan(1);
-      else expect(tops, name).toBe(1);
+      // A jump is seen in two places at most: where it begins and where it ends.
+      expect(tops > 2, `${name} was seen in ${tops} places`).toBe(slides);
       await press("Escape");
       await page.waitForSelector("[role='listbox'], [role='dialog']", { hidden: true });
     }
