@@ -48,8 +48,9 @@ const gameBoy = () => launchOf("game-boy.gb", "gb", "mgba");
 test.each([
   { coreId: "mgba", game: "game-boy.gb", height: 144, platformId: "gb", width: 160 },
   { coreId: "mgba", game: "game-boy-advance.gba", height: 160, platformId: "gba", width: 240 },
-  // Played by another core of the same console, since this one is not installed.
+  // The other two are played by other cores of the same console, since these are not installed.
   { coreId: "fceumm", game: "nes.nes", height: 224, platformId: "nes", width: 256 },
+  { coreId: "snes9x", game: "snes.sfc", height: 224, platformId: "snes", width: 256 },
 ] as const)(
   "plays $game and follows the buttons",
   async ({ coreId, game, platformId, ...size }) => {

@@ -89,14 +89,14 @@ export class Runner {
     saveState: async ({ previewFilePath, sessionId, slotId, stateFilePath }) => {
       const session = this.#getSession(sessionId);
       const preview = session.takePicture();
-      await writeFileAtomically(stateFilePath, session.saveState(), { backup: false });
+      await writeFileAtomically(stateFilePath, await session.saveState(), { backup: false });
       await writePicture(preview, previewFilePath);
       this.#send("saveStateWritten", { slotId });
     },
     loadState: async ({ sessionId, slotId, stateFilePath }) => {
       const state = await readFile(stateFilePath);
       const session = this.#getSession(sessionId);
-      session.loadState(state);
+      await session.loadState(state);
       this.#send("saveStateLoaded", { session: session.describe(), slotId });
     },
 

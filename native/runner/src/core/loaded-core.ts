@@ -1,3 +1,4 @@
+import { promisify } from "node:util";
 import koffi, { type LibraryHandle } from "koffi";
 import {
   AudioVideoInfo,
@@ -47,7 +48,12 @@ interface ControllerKindEntry {
 const bytesPerSample = 4; // 16 bits for each side
 const wholeFrameOfHardware = 0xffff_ffff_ffff_ffffn;
 
-/** A core's library with one game in it. Everything but `runFrame` leaves its time standing still. */
+/**
+ * A core's library with one game in it. Only `runFrame` moves the game's time on.
+ *
+ * What runs the game runs on another thread, since some cores change to stacks of their own, from
+ * which JavaScript cannot be called. One call must end before the next begins.
+ */
 export class LoadedCore {
   readonly picture: CorePicture = {
     format: PixelFormat.rgb1555,
@@ -81,8 +87,8 @@ export class LoadedCore {
   }
 
   /** False when the core does not take the game. */
-  loadGame(filePath: string, content: Uint8Array | null): boolean {
-    this.#gameLoaded = this.#calls.loadGame({
+  async loadGame(filePath: string, content: Uint8Array | null): Promise<boolean> {
+    this.#gameLoaded = await this.#calls.loadGame({
       path: filePath,
       data: content,
       size: content?.length ?? 0,
@@ -105,25 +111,25 @@ export class LoadedCore {
   }
 
   /** One frame forward; gives its sound, which is valid until the next frame. */
-  runFrame(input: FrameInput): Buffer {
+  async runFrame(input: FrameInput): Promise<Buffer> {
     this.#input = input;
     this.#soundLength = 0;
-    this.#calls.run();
+    await this.#calls.run();
     return this.#sound.subarray(0, this.#soundLength);
   }
 
-  saveState(): Buffer {
-    const state = Buffer.alloc(this.#calls.stateSize());
-    if (state.length === 0 || !this.#calls.saveState(state, state.length)) {
+  async saveState(): Promise<Buffer> {
+    const state = Buffer.alloc(await this.#calls.stateSize());
+    if (state.length === 0 || !(await this.#calls.saveState(state, state.length))) {
       throw new Error("This core cannot save its state.");
     }
     return state;
   }
 
-  loadState(state: Uint8Array): void {
-    const before = this.saveState();
-    if (this.#calls.loadState(state, state.length)) return;
-    this.#calls.loadState(before, before.length);
+  async loadState(state: Uint8Array): Promise<void> {
+    const before = await this.saveState();
+    if (await this.#calls.loadState(state, state.length)) return;
+    await this.#calls.loadState(before, before.length);
     throw new Error("The saved state does not fit this game and core.");
   }
 
@@ -155,8 +161,8 @@ export class LoadedCore {
     }
   }
 
-  close(): void {
-    if (this.#gameLoaded) this.#calls.unloadGame();
+  async close(): Promise<void> {
+    if (this.#gameLoaded) await this.#calls.unloadGame();
     this.#calls.deinit();
     this.#library.unload();
     for (const callback of this.#callbacks) koffi.unregister(callback);
@@ -304,6 +310,8 @@ export class LoadedCore {
 }
 
 function bindCalls(library: LibraryHandle) {
+  const onThread = (name: string, result: string, values: Parameters<typeof library.func>[3]) =>
+    promisify(library.func(name, result, values).async);
   return {
     deinit: library.func("retro_deinit", "void", []),
     getAudioVideoInfo: library.func("retro_get_system_av_info", "void", [
@@ -313,17 +321,17 @@ function bindCalls(library: LibraryHandle) {
       koffi.out(koffi.pointer(SystemInfo)),
     ]),
     init: library.func("retro_init", "void", []),
-    loadGame: library.func("retro_load_game", "bool", [koffi.pointer(GameInfo)]),
-    loadState: library.func("retro_unserialize", "bool", ["const void *", "size_t"]),
+    loadGame: onThread("retro_load_game", "bool", [koffi.pointer(GameInfo)]),
+    loadState: onThread("retro_unserialize", "bool", ["const void *", "size_t"]),
     memory: library.func("retro_get_memory_data", "void *", ["uint"]),
     memorySize: library.func("retro_get_memory_size", "size_t", ["uint"]),
     resetCheats: library.func("retro_cheat_reset", "void", []),
-    run: library.func("retro_run", "void", []),
-    saveState: library.func("retro_serialize", "bool", [koffi.out("void *"), "size_t"]),
+    run: onThread("retro_run", "void", []),
+    saveState: onThread("retro_serialize", "bool", [koffi.out("void *"), "size_t"]),
     setCheat: library.func("retro_cheat_set", "void", ["uint", "bool", "str"]),
     setController: library.func("retro_set_controller_port_device", "void", ["uint", "uint"]),
-    stateSize: library.func("retro_serialize_size", "size_t", []),
-    unloadGame: library.func("retro_unload_game", "void", []),
+    stateSize: onThread("retro_serialize_size", "size_t", []),
+    unloadGame: onThread("retro_unload_game", "void", []),
   };
 }
 

@@ -27,9 +27,10 @@ export class GameSession {
   readonly #launch: RunnerLoadRomPayload;
   readonly #frames: FrameOutput;
   readonly #newestFrame: NewestFrame;
-  readonly #clock = new FrameClock(() => this.#runFrame());
+  readonly #clock = new FrameClock(() => this.#inTurn(() => this.#runFrame()));
   #input = noInput;
   #speed: number;
+  #lastTurn: Promise<unknown> = Promise.resolve();
   #timing;
 
   constructor(
@@ -66,7 +67,7 @@ export class GameSession {
   resume(): void {
     const { framesPerSecond, sampleRate } = this.#timing;
     this.speaker.setSampleRate(sampleRate * this.#speed);
-    this.#clock.start(framesPerSecond * this.#speed);
+    void this.#clock.start(framesPerSecond * this.#speed);
   }
 
   pause(): void {
@@ -82,8 +83,8 @@ export class GameSession {
     this.#input = createFrameInput(state);
   }
 
-  setCheats(cheatSets: readonly CheatSet[]): void {
-    this.#game.core.setCheats(createCheatCodes(cheatSets));
+  setCheats(cheatSets: readonly CheatSet[]): Promise<void> {
+    return this.#inTurn(() => this.#game.core.setCheats(createCheatCodes(cheatSets)));
   }
 
   startRecording(): Promise<void> {
@@ -94,35 +95,44 @@ export class GameSession {
     return convertPicture(this.#game.core.picture);
   }
 
-  saveState(): Buffer {
-    return this.#game.core.saveState();
+  saveState(): Promise<Buffer> {
+    return this.#inTurn(() => this.#game.core.saveState());
   }
 
-  loadState(state: Uint8Array): void {
-    this.#game.core.loadState(state);
+  loadState(state: Uint8Array): Promise<void> {
+    return this.#inTurn(() => this.#game.core.loadState(state));
   }
 
-  getDiscs(): DiscControlSnapshot {
-    return this.#game.core.discDrive?.getSnapshot() ?? noDiscDrive;
+  getDiscs(): Promise<DiscControlSnapshot> {
+    return this.#inTurn(() => this.#game.core.discDrive?.getSnapshot() ?? noDiscDrive);
   }
 
-  insertDisc(imageIndex: number): DiscControlSnapshot {
-    const drive = this.#game.core.discDrive;
-    if (!drive) throw new Error("This game has no other discs.");
-    drive.insert(imageIndex);
-    return drive.getSnapshot();
+  insertDisc(imageIndex: number): Promise<DiscControlSnapshot> {
+    return this.#inTurn(() => {
+      const drive = this.#game.core.discDrive;
+      if (!drive) throw new Error("This game has no other discs.");
+      drive.insert(imageIndex);
+      return drive.getSnapshot();
+    });
   }
 
   async close(): Promise<void> {
     this.#clock.stop();
     this.speaker.stop();
     await this.recorder.close();
-    await this.#game.close();
+    await this.#inTurn(() => this.#game.close());
   }
 
-  #runFrame(): void {
+  /** Frames and whatever else touches the core come one after the other. */
+  #inTurn<Result>(work: () => Result | Promise<Result>): Promise<Result> {
+    const turn = this.#lastTurn.then(work);
+    this.#lastTurn = turn.catch(() => {});
+    return turn;
+  }
+
+  async #runFrame(): Promise<void> {
     const { core, saves } = this.#game;
-    const sound = core.runFrame(this.#input);
+    const sound = await core.runFrame(this.#input);
     this.#newestFrame.frameIndex++;
     this.#frames.offer(this.#newestFrame);
     this.speaker.play(sound);

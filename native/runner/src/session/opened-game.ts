@@ -29,7 +29,7 @@ export class OpenedGame {
     let file: GameFile | null = null;
     try {
       file = await openGameFile(launch.source, core.needsFilePath);
-      if (!core.loadGame(file.filePath, file.content)) {
+      if (!(await core.loadGame(file.filePath, file.content))) {
         throw new Error(
           `${launch.title} could not be loaded. The game file may be damaged, or ${launch.coreId} does not support it.`,
         );
@@ -39,7 +39,7 @@ export class OpenedGame {
       await saves.restore();
       return new OpenedGame(core, file, saves);
     } catch (error) {
-      core.close();
+      await core.close();
       await file?.dispose();
       throw error;
     }
@@ -59,7 +59,7 @@ export class OpenedGame {
     try {
       await this.saves.finish();
     } finally {
-      this.core.close();
+      await this.core.close();
       await this.#file.dispose();
     }
   }
