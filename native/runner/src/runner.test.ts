@@ -1,5 +1,7 @@
+import { once } from "node:events";
 import { createWriteStream } from "node:fs";
 import { mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
+import { connect } from "node:net";
 import { tmpdir } from "node:os";
 import path from "node:path";
 import { pipeline } from "node:stream/promises";
@@ -151,6 +153,17 @@ test("says what is wrong with a launch, and still plays the next", async () => {
     name === "commandSucceeded" || name === "commandFailed" ? [payload.requestId] : [],
   );
   expect(answered).toHaveLength(new Set(answered).size);
+});
+
+test("serves frames only to who knows the token", async () => {
+  await runner.load(await gameBoy());
+  const { host, port, token } = runner.getNewest("rawFrameStreamReady");
+  const stranger = connect(port, host, () => stranger.write("\u00ff".repeat(token.length + 1)));
+  const received: Buffer[] = [];
+  stranger.on("data", (chunk) => received.push(chunk)).on("error", () => {});
+  await once(stranger, "close");
+  expect(received).toEqual([]);
+  await runner.waitForPicture();
 });
 
 test("plays a game out of an archive", async () => {

@@ -43,9 +43,10 @@ export class Runner {
       });
     },
     pingRunner: () => this.#send("pong", {}),
+    // Controllers are read by the window.
     getControllerMetadata: () => ({
       controllers: [],
-      error: "The runner reads no controllers; the window does.",
+      error: null,
       provider: "none",
       providerAvailable: false,
     }),

@@ -50,14 +50,12 @@ export class RawFrameStream implements FrameOutput {
     socket.on("error", refuse);
     socket.setNoDelay(true);
     socket.setTimeout(tokenTimeoutMs, refuse);
-    let received = "";
+    const expected = Buffer.from(`${this.#token}\n`);
+    let received = Buffer.alloc(0);
     socket.on("data", (chunk) => {
-      received += chunk.toString("latin1");
-      const expected = `${this.#token}\n`;
+      received = Buffer.concat([received, chunk]).subarray(0, expected.length);
       if (received.length < expected.length) return;
-      if (
-        !timingSafeEqual(Buffer.from(received.slice(0, expected.length)), Buffer.from(expected))
-      ) {
+      if (!timingSafeEqual(received, expected)) {
         refuse();
         return;
       }
