@@ -13,7 +13,7 @@ test("gives cores one code for each set that is on, in a form that they read who
       createSet("gba", true, "03001FFE:12345678", "03000000:1234"),
     ]),
   ).toEqual([
-    "01FF45C2+C0A1:12",
+    "01FF45C2+0112A1C0",
     "0123ABCD 4567+32001FFE 0012",
     "83001FFE 5678+83002000 1234+83000000 1234",
   ]);

@@ -4,27 +4,31 @@ import type { CheatSet } from "@retrovane/shared/cheats";
 export function createCheatCodes(cheatSets: readonly CheatSet[]): string[] {
   return cheatSets
     .filter((set) => set.enabled)
-    .map(({ lines, platformId }) => {
-      return (platformId === "gba" ? lines.flatMap(writeOutShortForm) : lines).join("+");
-    });
+    .map(({ lines, platformId }) =>
+      lines.flatMap((line) => toLongForm(line, platformId)).join("+"),
+    );
 }
 
-/**
- * Cores cut Game Boy Advance codes at a fixed length, which loses the short form "address:value".
- * The long form says the same for one or two bytes at a time.
- */
-function writeOutShortForm(line: string): string[] {
-  const [, address, value] = /^0([0-9A-F]{7}):((?:[0-9A-F]{2}){1,4})$/i.exec(line) ?? [];
-  if (!address || !value) return [line];
-  const codes: string[] = [];
-  for (
-    let rest = value, at = Number.parseInt(address, 16);
-    rest;
-    rest = rest.slice(0, -4), at += 2
-  ) {
-    const part = rest.slice(-4);
-    const kind = part.length === 2 ? "3" : "8";
-    codes.push(`${kind}${at.toString(16).padStart(7, "0")} ${part.padStart(4, "0")}`.toUpperCase());
+/** Cores misread the short form "address:value" of these consoles, but not its long forms. */
+function toLongForm(line: string, platformId: string): string[] {
+  const [address = "", value = ""] = line.toUpperCase().split(":");
+  if (!/^([0-9A-F]{2}){1,4}$/.test(value)) return [line];
+  if (platformId === "gba" && /^0[0-9A-F]{7}$/.test(address)) {
+    return writeToGameBoyAdvance(Number.parseInt(address, 16), value);
   }
-  return codes;
+  const isGameBoy = platformId === "gb" || platformId === "gbc";
+  if (isGameBoy && value.length === 2 && /^[0-9A-F]{4}$/.test(address)) {
+    return [`01${value}${address.slice(2)}${address.slice(0, 2)}`];
+  }
+  return [line];
+}
+
+/** Two bytes at a time, the lower ones first. */
+function writeToGameBoyAdvance(address: number, value: string): string[] {
+  const bytes = value.slice(-4);
+  const kind = bytes.length === 2 ? "3" : "8";
+  const place = address.toString(16).toUpperCase().padStart(7, "0");
+  const code = `${kind}${place} ${bytes.padStart(4, "0")}`;
+  const rest = value.slice(0, -4);
+  return rest ? [code, ...writeToGameBoyAdvance(address + 2, rest)] : [code];
 }
