@@ -19,7 +19,7 @@ export async function buildRunner(outputFolder = releaseFolder): Promise<string>
       outDir: outputFolder,
       ssr: path.join(import.meta.dirname, "src", "main.ts"),
       target: "node20",
-      rollupOptions: {
+      rolldownOptions: {
         output: { codeSplitting: false, entryFileNames: "runner.cjs", format: "cjs" },
       },
     },

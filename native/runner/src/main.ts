@@ -27,6 +27,11 @@ createInterface({ input: process.stdin })
   .on("close", stop); // the host is gone
 process.on("SIGTERM", stop).on("SIGINT", stop);
 process.stdout.on("error", () => {});
+process.on("uncaughtException", (error) => {
+  // The host shows the last line.
+  console.error(`${error.stack}\n${error.message}`);
+  process.exit(1);
+});
 
 async function stop(): Promise<void> {
   if (stopping) return;

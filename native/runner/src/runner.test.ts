@@ -166,6 +166,18 @@ test("serves frames only to who knows the token", async () => {
   await runner.waitForPicture();
 });
 
+test("sends frames as PNG events to a host that asks for them", async () => {
+  await runner.stop();
+  runner = new RunnerProcess(program, { RETROVANE_VIDEO_SINK: "png-event" });
+  const sessionId = await runner.load(await gameBoy());
+  const frame = await runner.waitFor(() =>
+    runner.messages.find((message) => message.name === "frameReady"),
+  );
+  expect(frame.payload).toMatchObject({ height: 144, sessionId, width: 160 });
+  const png = Buffer.from(runner.getNewest("frameReady").dataUrl.split(",")[1] ?? "", "base64");
+  expect(decode(png)).toMatchObject({ height: 144, width: 160 });
+});
+
 test("plays a game out of an archive", async () => {
   const launch = await gameBoy();
   const archivePath = path.join(folder, "games.zip");

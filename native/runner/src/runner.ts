@@ -79,7 +79,7 @@ export class Runner {
     setAudioSettings: ({ audioSettings, sessionId }) => {
       this.#getSession(sessionId).speaker.volume = audioSettings.emulatorVolume / 100;
     },
-    // Both concern cores that draw with the graphics card, which this runner does not host.
+    // Both trade the work of a graphics card, and the cores here draw without one.
     setHardwareRenderFrameRateLimit: () => undefined,
     setVideoPerformanceMode: () => undefined,
 

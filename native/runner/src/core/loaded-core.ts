@@ -46,7 +46,6 @@ interface ControllerKindEntry {
 }
 
 const bytesPerSample = 4; // 16 bits for each side
-const wholeFrameOfHardware = 0xffff_ffff_ffff_ffffn;
 
 /**
  * A core's library with one game in it. Only `runFrame` moves the game's time on.
@@ -276,7 +275,7 @@ export class LoadedCore {
   }
 
   #takePicture = (from: Pointer | null, width: number, height: number, pitch: number): void => {
-    if (from === null || from === wholeFrameOfHardware) return; // the last picture stays
+    if (from === null) return; // the last picture stays
     const { picture } = this;
     const bytesPerPixel = picture.format === PixelFormat.xrgb8888 ? 4 : 2;
     const length = pitch * (height - 1) + width * bytesPerPixel;
