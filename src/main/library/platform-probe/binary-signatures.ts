@@ -16,7 +16,7 @@ const anyMarker = new RegExp(markers.map(([, pattern]) => pattern.source).join("
 export function resolvePlatformSignature(prefix: Buffer): PlatformId | undefined {
   if (containsWiiHeaderMagic(prefix)) return "wii";
   if (containsGameCubeHeaderMagic(prefix)) return "gamecube";
-  const text = prefix.latin1Slice();
+  const text = prefix.toString("latin1");
   // Most images have none, and this finds out in a fifth of the time.
   if (!anyMarker.test(text)) return undefined;
   return markers.find(([, pattern]) => pattern.test(text))?.[0];

@@ -1,12 +1,19 @@
 import { stat } from "node:fs";
+import { settlingMs } from "./settled-files.ts";
 
 /** Files as they were when one scan first looked at them. */
 export class FileStamps {
+  private readonly freshFilePaths = new Set<string>();
   private readonly stampByFilePath = new Map<string, string>();
 
   /** Equal stamps mean an unchanged file; one that can't be examined has the stamp "". */
   get(filePath: string): string {
     return this.stampByFilePath.get(filePath) ?? "";
+  }
+
+  /** Written so lately that there may be more to come. */
+  isFresh(filePath: string): boolean {
+    return this.freshFilePaths.has(filePath);
   }
 
   /** With plain callbacks: a promise for each of thousands of files would take three times as long. */
@@ -20,6 +27,7 @@ export class FileStamps {
           if (status) {
             const { size, mtimeMs, ctimeMs } = status;
             this.stampByFilePath.set(filePath, `${size} ${mtimeMs} ${ctimeMs}`);
+            if (Date.now() - mtimeMs < settlingMs) this.freshFilePaths.add(filePath);
           }
           pending -= 1;
           if (pending === 0) resolve();

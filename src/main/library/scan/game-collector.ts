@@ -12,7 +12,7 @@ import type { DesktopLibraryScanMemory } from "./scan-memory.ts";
 import type { DesktopLibraryScanOptions } from "./scan-options.ts";
 import type { ScanRun } from "./scan-run.ts";
 import { isAnyFileStillWritten } from "./settled-files.ts";
-import { createFindings, type SourceFindings } from "./source-findings.ts";
+import { createFindings, type FoundGame, type SourceFindings } from "./source-findings.ts";
 
 /** So many files are read and copied at the same time. */
 const sourcesAtOnce = 6;
@@ -58,11 +58,11 @@ export class GameCollector {
     const filePaths = await listFilesWithin(folderPath, rootDirectoryPath);
     return visitDescriptorsFirst(filePaths, (someFilePaths) =>
       this.recallOrFind(someFilePaths, run, async (filePath) => {
-        const companions = await collectDiscCompanionFileReferences(filePath);
-        const gameFilePaths = [filePath, ...companions.map((file) => file.sourceFilePath)];
-        // The watcher signals once they are complete.
-        if (await isAnyFileStillWritten(gameFilePaths)) return createFindings();
-        return this.importFile(filePath, run, options);
+        // The watcher signals once all of it is there.
+        if (await this.isStillArriving(filePath, run)) return createFindings();
+        const findings = await this.importFile(filePath, run, options);
+        for (const game of findings.games) await this.rememberCopy(game, run);
+        return findings;
       }),
     );
   }
@@ -97,6 +97,21 @@ export class GameCollector {
     } catch (error) {
       return createFindings({ problems: [error as Error] });
     }
+  }
+
+  private async isStillArriving(filePath: string, { stamps }: ScanRun): Promise<boolean> {
+    const companions = await collectDiscCompanionFileReferences(filePath);
+    const gameFilePaths = [filePath, ...companions.map((file) => file.sourceFilePath)];
+    await stamps.load(gameFilePaths);
+    return isAnyFileStillWritten(gameFilePaths.filter((path) => stamps.isFresh(path)));
+  }
+
+  /** Spares the look at the managed library from reading what was just written. */
+  private async rememberCopy(game: FoundGame, run: ScanRun): Promise<void> {
+    const filePath = game.managedFilePath;
+    const games = [await this.fileCollector.describeCopy(game)];
+    const findings = createFindings({ games, restsOnFilePaths: [filePath] });
+    await this.memory.remember(filePath, findings, run);
   }
 
   /** What the memory knows costs a look at the files' status; only the rest is read. */

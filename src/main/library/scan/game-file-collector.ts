@@ -52,21 +52,33 @@ export class GameFileCollector {
     });
   }
 
+  /** What a scan finds in the managed copy of a game that it has just met elsewhere. */
+  async describeCopy(game: FoundGame): Promise<FoundGame> {
+    const { managedFilePath, systemId } = game;
+    return { ...game, ...(await describePlace(managedFilePath, managedFilePath, systemId)) };
+  }
+
   private async describeGame(
     { gameId, keptSystemId, managedFilePath }: ManagedRom,
     probedSystemId: PlatformId,
     filePath: string,
   ): Promise<FoundGame> {
     const systemId = keptSystemId ?? probedSystemId;
-    const fileName = path.basename(filePath);
     return {
+      ...(await describePlace(filePath, managedFilePath, systemId)),
       contentKey: await this.repository.resolveContentKeyForFilePath(managedFilePath),
-      description: `Managed from ${path.dirname(filePath)}.`,
-      fileName,
       gameId,
       managedFilePath,
       systemId,
-      title: await resolveLibraryGameTitleFromRom(managedFilePath, fileName, systemId),
     };
   }
+}
+
+async function describePlace(filePath: string, managedFilePath: string, systemId: PlatformId) {
+  const fileName = path.basename(filePath);
+  return {
+    description: `Managed from ${path.dirname(filePath)}.`,
+    fileName,
+    title: await resolveLibraryGameTitleFromRom(managedFilePath, fileName, systemId),
+  };
 }

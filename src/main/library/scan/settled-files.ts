@@ -1,7 +1,7 @@
 import { stat } from "node:fs/promises";
 import { setTimeout as delay } from "node:timers/promises";
 
-const settlingMs = 1_000;
+export const settlingMs = 1_000;
 
 /** Whether some of the files are still being written. Files changed just now are watched a while. */
 export async function isAnyFileStillWritten(filePaths: readonly string[]): Promise<boolean> {
