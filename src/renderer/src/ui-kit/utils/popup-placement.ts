@@ -108,7 +108,6 @@ function beside(
   const room = roomAround(anchor, viewport);
   const height = Math.max(minimumHeight, (above ? room.above : room.below) - gap);
   return {
-    position: "fixed",
     maxHeight: Math.min(maximumHeight, height),
     ...(above ? { bottom: viewport.height - anchor.top + gap } : { top: anchor.bottom + gap }),
   };

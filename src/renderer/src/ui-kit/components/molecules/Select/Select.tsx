@@ -82,6 +82,18 @@ export function Select<Value extends string | number>({
     document.getElementById(optionId(index))?.scrollIntoView({ block: "nearest" });
   };
 
+  const estimatedWidth = useMemo(
+    () => estimateOptionWidth(Math.max(0, ...options.map(({ label }) => readTextLength(label)))),
+    [options],
+  );
+  const place = useCallback(
+    (anchor: Anchor, viewport: Viewport) => placeSelectList(anchor, viewport, estimatedWidth),
+    [estimatedWidth],
+  );
+  const listStyle = usePopupStyle(open, wrapperRef, place);
+
+  // Only a list that has its height can scroll to an option.
+  const isPlaced = listStyle !== undefined;
   // Lists are often built anew with every render of their owner: that must not move the highlight.
   const optionsSignature = options
     .map((option) => `${option.value}${option.disabled ? "!" : ""}`)
@@ -91,7 +103,7 @@ export function Select<Value extends string | number>({
     if (!open) return;
     const index = currentEnabled >= 0 ? currentEnabled : firstEnabled;
     if (index >= 0) highlightAndShow(index);
-  }, [open, optionsSignature, current]);
+  }, [open, isPlaced, optionsSignature, current]);
 
   const commit = (index: number) => {
     const option = options[index];
@@ -147,15 +159,6 @@ export function Select<Value extends string | number>({
     focusTrigger();
   });
 
-  const estimatedWidth = useMemo(
-    () => estimateOptionWidth(Math.max(0, ...options.map(({ label }) => readTextLength(label)))),
-    [options],
-  );
-  const place = useCallback(
-    (anchor: Anchor, viewport: Viewport) => placeSelectList(anchor, viewport, estimatedWidth),
-    [estimatedWidth],
-  );
-  const listStyle = usePopupStyle(open, wrapperRef, place);
   const listMotion = useMotionPreset(popoverMotion);
 
   return (
