@@ -131,7 +131,10 @@ test("says what is wrong with a launch, and still plays the next", async () => {
       "Core binary not found for ppsspp/psp: ppsspp_libretro.so is missing",
     ],
     [{ source: { filePath: broken, kind: "file" } }, "could not be loaded"],
-    [{ source: { filePath: path.join(folder, "gone.gb"), kind: "file" } }, "no such file"],
+    [
+      { source: { filePath: path.join(folder, "gone.gb"), kind: "file" } },
+      "The game file is missing",
+    ],
   ];
   for (const [change, message] of refusals) {
     await expect(runner.load({ ...launch, ...change })).rejects.toThrow(message);

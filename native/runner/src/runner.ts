@@ -7,6 +7,7 @@ import {
 import { writeFileAtomically } from "../../../src/main/persistence/atomic-file.ts";
 import { Speaker } from "./audio/speaker.ts";
 import { findCoreFile, playablePlatformIds } from "./core/core-files.ts";
+import { explainMissingFile } from "./explain-missing-file.ts";
 import { systemGStreamer } from "./gstreamer/pipeline.ts";
 import type { CommandHandlers } from "./protocol/command-dispatcher.ts";
 import type { SendMessage } from "./protocol/message-writer.ts";
@@ -52,7 +53,9 @@ export class Runner {
     }),
 
     loadRom: (payload) => this.#load(payload),
-    closeRom: () => this.close(),
+    closeRom: async ({ sessionId }) => {
+      if (this.#session?.id === sessionId) await this.close();
+    },
     pause: ({ sessionId }) => {
       const session = this.#getSession(sessionId);
       session.pause();
@@ -91,11 +94,11 @@ export class Runner {
       const session = this.#getSession(sessionId);
       const preview = session.takePicture();
       await writeFileAtomically(stateFilePath, await session.saveState(), { backup: false });
-      await writePicture(preview, previewFilePath);
+      if (preview.width > 0) await writePicture(preview, previewFilePath);
       this.#send("saveStateWritten", { slotId });
     },
     loadState: async ({ sessionId, slotId, stateFilePath }) => {
-      const state = await readFile(stateFilePath);
+      const state = await readFile(stateFilePath).catch(explainMissingFile("saved state"));
       const session = this.#getSession(sessionId);
       await session.loadState(state);
       this.#send("saveStateLoaded", { session: session.describe(), slotId });
@@ -126,8 +129,11 @@ export class Runner {
     const session = this.#session;
     if (!session) return;
     this.#session = null;
-    await session.close();
-    this.#send("romClosed", { sessionId: session.id });
+    try {
+      await session.close();
+    } finally {
+      this.#send("romClosed", { sessionId: session.id });
+    }
   }
 
   async #load(launch: RunnerLoadRomPayload): Promise<void> {

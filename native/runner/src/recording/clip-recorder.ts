@@ -41,7 +41,6 @@ export class ClipRecorder {
 
   async getStatus(): Promise<ClipCaptureStatusSnapshot> {
     await this.#ready;
-    const failed = this.#replay?.works === false || this.#recording?.works === false;
     return {
       encoderAvailable: this.#format !== null,
       manualRecordingActive: this.#recording !== null,
@@ -50,7 +49,7 @@ export class ClipRecorder {
         this.#settings.replayBufferEnabled &&
         this.#replay?.works !== false,
       replayLengthSeconds: this.#settings.replayLengthSeconds,
-      statusMessage: failed ? "The clip encoder has stopped." : null,
+      statusMessage: this.#explainFault(),
     };
   }
 
@@ -64,6 +63,7 @@ export class ClipRecorder {
     await this.#ready;
     if (!this.#format) throw new Error("Clip recording is not available for this session.");
     if (this.#recording) throw new Error("A recording is already running.");
+    if (picture.width === 0) throw new Error("The game has not drawn a picture yet.");
     this.#recording = new ManualRecording(this.#format, picture, this.#settings.cacheDirectoryPath);
   }
 
@@ -75,9 +75,15 @@ export class ClipRecorder {
   }
 
   async close(): Promise<void> {
-    await this.#ready;
     this.#replay?.stop();
     await this.#recording?.discard();
+  }
+
+  #explainFault(): string | null {
+    if (!this.#settings.gstreamerRuntime) return "Clips need GStreamer, which is not installed.";
+    if (!this.#format) return "The installed GStreamer has no encoders for clips.";
+    const failed = this.#replay?.works === false || this.#recording?.works === false;
+    return failed ? "The clip encoder has stopped." : null;
   }
 }
 

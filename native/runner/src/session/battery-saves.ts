@@ -15,9 +15,10 @@ export class BatterySaves {
   readonly #folderPath: string;
   readonly #onFailure: (error: Error) => void;
   readonly #written = new Map<string, Buffer>();
-  #writing: Promise<void> = Promise.resolve();
-  #isWriting = false;
+  #writing: Promise<void> | null = null;
+  #hasFailed = false;
 
+  /** `onFailure` is told once, however often writing is tried again. */
   constructor(core: LoadedCore, folderPath: string, onFailure: (error: Error) => void) {
     this.#core = core;
     this.#folderPath = folderPath;
@@ -35,21 +36,28 @@ export class BatterySaves {
 
   /** Cheap when nothing changed; never waits for the disk. */
   writeChanges(): void {
-    if (this.#isWriting) return;
-    this.#isWriting = true;
-    this.#writing = this.#writeChangedFiles()
-      .catch(this.#onFailure)
-      .finally(() => {
-        this.#isWriting = false;
-      });
+    this.#writing ??= this.#writeChangedFiles().finally(() => {
+      this.#writing = null;
+    });
   }
 
+  /** Resolves once everything is on the disk, or has been reported as lost. */
   async finish(): Promise<void> {
     await this.#writing;
     await this.#writeChangedFiles();
   }
 
   async #writeChangedFiles(): Promise<void> {
+    try {
+      await this.#tryToWriteChangedFiles();
+      this.#hasFailed = false;
+    } catch (error) {
+      if (!this.#hasFailed) this.#onFailure(error as Error);
+      this.#hasFailed = true;
+    }
+  }
+
+  async #tryToWriteChangedFiles(): Promise<void> {
     // All are read before the first wait, so that they belong to one moment.
     const contents = files.map(({ kind, name }) => ({
       content: this.#core.readMemory(kind),

@@ -3,6 +3,7 @@ import { tmpdir } from "node:os";
 import path from "node:path";
 import type { RomSourceDescriptor } from "@retrovane/shared/library";
 import { DesktopArchiveReaderFactory } from "../../../../src/main/library/archive/archive-reader-factory.ts";
+import { explainMissingFile } from "../explain-missing-file.ts";
 
 export interface GameFile {
   /** Absent when the core reads the file by itself. */
@@ -23,7 +24,7 @@ export async function openGameFile(
       ? { dispose: async () => {}, filePath: source.filePath }
       : await unpack(source.archivePath, source.entryPath);
   try {
-    const sizeBytes = (await stat(filePath)).size;
+    const sizeBytes = (await stat(filePath).catch(explainMissingFile("game file"))).size;
     if (sizeBytes === 0) throw new Error("The game file is empty.");
     return { content: readByCore ? null : await readFile(filePath), dispose, filePath, sizeBytes };
   } catch (error) {

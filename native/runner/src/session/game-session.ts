@@ -72,9 +72,11 @@ export class GameSession {
 
   pause(): void {
     this.#clock.stop();
+    void this.#inTurn(() => this.#game.saves.finish());
   }
 
   setSpeed(ratio: number): void {
+    if (!(ratio >= 0.1 && ratio <= 10)) throw new Error(`No game runs at ${ratio}x speed.`);
     this.#speed = ratio;
     if (this.#clock.running) this.resume();
   }
@@ -141,7 +143,7 @@ export class GameSession {
     if (this.#newestFrame.frameIndex % framesBetweenBatteryChecks === 0) saves.writeChanges();
     if (core.timing !== this.#timing) {
       this.#timing = core.timing;
-      this.resume();
+      if (this.#clock.running) this.resume();
     }
   }
 }

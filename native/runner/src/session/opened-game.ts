@@ -56,11 +56,8 @@ export class OpenedGame {
   }
 
   async close(): Promise<void> {
-    try {
-      await this.saves.finish();
-    } finally {
-      await this.core.close();
-      await this.#file.dispose();
-    }
+    await this.saves.finish();
+    await this.core.close();
+    await this.#file.dispose();
   }
 }
