@@ -25,7 +25,7 @@ export function WindowedGrid({ className, children, ...rest }: ComponentPropsWit
 
   const drawn: ReactNode[] = [];
   if (!windowed) {
-    drawn.push(items);
+    drawn.push(...items);
   } else if (!rows) {
     drawn.push(items.slice(0, smallList));
   } else {
