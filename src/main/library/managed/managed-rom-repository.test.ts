@@ -269,6 +269,10 @@ describe("the managed ROM folder", () => {
       expect(await repository.resolveExistingManagedRom(rom.managedFilePath)).toEqual(rom);
       expect(await repository.isManagedDiscCompanionFilePath(rom.managedFilePath)).toBe(false);
     }
+    for (const name of names.filter((each) => each.endsWith(".bin") && !games.includes(each))) {
+      const filePath = path.join(roms, id, name);
+      expect(await repository.isManagedDiscCompanionFilePath(filePath), name).toBe(true);
+    }
   });
 
   it("knows which paths lie in a game's folder", async () => {
