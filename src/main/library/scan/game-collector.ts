@@ -1,6 +1,9 @@
 import type { DesktopArchiveReaderFactory } from "../archive/archive-reader-factory.ts";
 import { collectDiscCompanionFileReferences } from "../disc-images/companion-files.ts";
-import { isDiscDescriptorFilePath } from "../disc-images/descriptor-references.ts";
+import {
+  isDiscDescriptorFilePath,
+  isLikelyDiscCompanionTrackFilePath,
+} from "../disc-images/descriptor-references.ts";
 import { normalizeFileExtension } from "../file-extension.ts";
 import type { DesktopManagedRomRepository } from "../managed/managed-rom-repository.ts";
 import type { DesktopRomPlatformResolver } from "../platform-probe/rom-platform-resolver.ts";
@@ -15,7 +18,7 @@ import { isAnyFileStillWritten } from "./settled-files.ts";
 import { createFindings, type FoundGame, type SourceFindings } from "./source-findings.ts";
 
 /** So many files are read and copied at the same time. */
-const sourcesAtOnce = 6;
+const sourcesAtOnce = 8;
 
 const isPlaylist = (filePath: string) => normalizeFileExtension(filePath) === "m3u";
 const isSheet = (filePath: string) => isDiscDescriptorFilePath(filePath) && !isPlaylist(filePath);
@@ -56,11 +59,16 @@ export class GameCollector {
   ): Promise<Map<string, SourceFindings>> {
     const { rootDirectoryPath } = this.repository.getPathResolver().getPaths();
     const filePaths = await listFilesWithin(folderPath, rootDirectoryPath);
-    return visitDescriptorsFirst(filePaths, (someFilePaths) =>
+    const wantedFilePaths = filePaths.filter((filePath) => this.isWanted(filePath, options));
+    return visitDescriptorsFirst(wantedFilePaths, (someFilePaths) =>
       this.recallOrFind(someFilePaths, run, async (filePath) => {
-        // The watcher signals once all of it is there.
-        if (await this.isStillArriving(filePath, run)) return createFindings();
-        const findings = await this.importFile(filePath, run, options);
+        const companions = await collectDiscCompanionFileReferences(filePath);
+        const companionFilePaths = companions.map(({ sourceFilePath }) => sourceFilePath);
+        // The watcher signals once all of the game is there.
+        if (await this.isAnyStillWritten([filePath, ...companionFilePaths], run)) {
+          return createFindings({ companionFilePaths });
+        }
+        const findings = await this.importFile(filePath, run);
         for (const game of findings.games) await this.rememberCopy(game, run);
         return findings;
       }),
@@ -75,35 +83,38 @@ export class GameCollector {
   ): Promise<Map<string, SourceFindings>> {
     return visitDescriptorsFirst(filePaths, (someFilePaths) =>
       mapSideBySide(someFilePaths, sourcesAtOnce, async (filePath) => {
+        if (!this.isWanted(filePath, options)) return createFindings();
         const rom = await this.repository.resolveExistingManagedRom(filePath);
-        return rom
-          ? this.fileCollector.findManagedGame(rom)
-          : this.importFile(filePath, run, options);
+        if (!rom) return this.importFile(filePath, run);
+        const isTrack = await this.repository.isManagedDiscCompanionFilePath(filePath);
+        return isTrack ? createFindings() : this.fileCollector.findManagedGame(rom);
       }),
     );
+  }
+
+  private isWanted(filePath: string, { zipArchivesEnabled }: DesktopLibraryScanOptions): boolean {
+    return zipArchivesEnabled || !this.archiveReaderFactory.isSupportedArchivePath(filePath);
   }
 
   private async importFile(
     filePath: string,
     { deletedLibraryGameIds }: ScanRun,
-    { zipArchivesEnabled }: DesktopLibraryScanOptions,
   ): Promise<SourceFindings> {
     try {
-      if (!this.archiveReaderFactory.isSupportedArchivePath(filePath)) {
-        return await this.fileCollector.importGame(filePath, deletedLibraryGameIds);
-      }
-      if (!zipArchivesEnabled) return createFindings();
-      return await this.archiveCollector.collectGamesWithinArchive(filePath, deletedLibraryGameIds);
+      return this.archiveReaderFactory.isSupportedArchivePath(filePath)
+        ? await this.archiveCollector.collectGamesWithinArchive(filePath, deletedLibraryGameIds)
+        : await this.fileCollector.importGame(filePath, deletedLibraryGameIds);
     } catch (error) {
       return createFindings({ problems: [error as Error] });
     }
   }
 
-  private async isStillArriving(filePath: string, { stamps }: ScanRun): Promise<boolean> {
-    const companions = await collectDiscCompanionFileReferences(filePath);
-    const gameFilePaths = [filePath, ...companions.map((file) => file.sourceFilePath)];
-    await stamps.load(gameFilePaths);
-    return isAnyFileStillWritten(gameFilePaths.filter((path) => stamps.isFresh(path)));
+  private async isAnyStillWritten(
+    filePaths: readonly string[],
+    { stamps }: ScanRun,
+  ): Promise<boolean> {
+    await stamps.load(filePaths);
+    return isAnyFileStillWritten(filePaths.filter((filePath) => stamps.isFresh(filePath)));
   }
 
   /** Spares the look at the managed library from reading what was just written. */
@@ -131,14 +142,15 @@ export class GameCollector {
   }
 }
 
-/** Playlists name sheets and tracks, and sheets name tracks: what is named is no game of its own. */
+/** Playlists name sheets and tracks, sheets name tracks: nothing that is named is a game itself. */
 async function visitDescriptorsFirst(
   filePaths: readonly string[],
   visit: (filePaths: readonly string[]) => Promise<SourceFindings[]>,
 ): Promise<Map<string, SourceFindings>> {
   const findingsByFilePath = new Map<string, SourceFindings>();
   const companionKeys = new Set<string>();
-  const isOther = (filePath: string) => !isDiscDescriptorFilePath(filePath);
+  const isOther = (filePath: string) =>
+    !isDiscDescriptorFilePath(filePath) && !isLikelyDiscCompanionTrackFilePath(filePath);
   for (const isInTurn of [isPlaylist, isSheet, isOther]) {
     const inTurn = filePaths.filter(
       (filePath) => isInTurn(filePath) && !companionKeys.has(filePath.toLowerCase()),

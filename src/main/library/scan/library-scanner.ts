@@ -104,6 +104,20 @@ export class DesktopLibraryScanner {
     );
   }
 
+  /** Games with the same content as the given ones, which the library shows only once. */
+  async listDuplicateGameIds(gameIds: readonly string[]): Promise<string[]> {
+    const games = listGames(await this.collector.collectManagedGames(await this.startRun()));
+    const contentKeys = new Set(
+      games.filter(({ gameId }) => gameIds.includes(gameId)).map(({ contentKey }) => contentKey),
+    );
+    return games
+      .filter(
+        ({ contentKey, gameId }) =>
+          contentKey && contentKeys.has(contentKey) && !gameIds.includes(gameId),
+      )
+      .map(({ gameId }) => gameId);
+  }
+
   private async startRun(): Promise<ScanRun> {
     const { deletedLibraryGameIds } = await this.services.metadataFile.read();
     return new ScanRun(new Set(deletedLibraryGameIds));

@@ -2,10 +2,11 @@ import { existsSync } from "node:fs";
 import { mkdir, open, readFile, writeFile } from "node:fs/promises";
 import path from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
-import type {
-  DesktopLibrarySnapshot,
-  LibraryGame,
-  LibraryGameDiscSummary,
+import {
+  type DesktopLibrarySnapshot,
+  type LibraryGame,
+  type LibraryGameDiscSummary,
+  resolveRomSourceHostFilePath,
 } from "@retrovane/shared/library";
 import type { PlatformId } from "@retrovane/shared/platform";
 import { beforeEach, describe, expect, it, type MockInstance, onTestFinished, vi } from "vitest";
@@ -120,7 +121,7 @@ describe("games on discs", () => {
     const { libraryGames } = await importFiles("Game.7z");
     expect(libraryGames).toMatchObject([{ title: "Game", discSet: { discCount: 2 } }]);
     const [game] = libraryGames as [LibraryGame];
-    const playlist = await readFile((game.source as { filePath: string }).filePath, "utf8");
+    const playlist = await readFile(resolveRomSourceHostFilePath(game.source), "utf8");
     const sheets = await Promise.all(
       playlist
         .trim()
@@ -144,6 +145,7 @@ describe("games on discs", () => {
       "Set.m3u": "Disc.cue\n",
       "Disc.cue": cue("Disc.bin"),
       "Disc.bin": "PLAYSTATION",
+      "Rest (Track 1).bin": "PLAYSTATION",
     });
     expect(list(await scan())).toEqual(["ps1 Game", "ps1 Set"]);
     await writeFiles(folder, { "Hand.cue": cue("Hand.bin"), "Hand.bin": "PLAYSTATION" });
@@ -153,6 +155,23 @@ describe("games on discs", () => {
       "ps1 Set",
     ]);
   });
+});
+
+it("deletes of a disc image what the user chose, and nothing of the library itself", async () => {
+  await library.changeLibrarySettings({ deleteSourceFilesAfterImport: true });
+  await writeFiles(folder, {
+    "Chosen.cue": cue("Chosen.bin"),
+    "Chosen.bin": "PLAYSTATION",
+    "Half.cue": cue("Half.bin"),
+    "Half.bin": "PLAYSTATION",
+  });
+  const { libraryGames } = await importFiles("Chosen.cue", "Chosen.bin", "Half.cue");
+  expect(Object.keys(await readFiles(folder)).filter((name) => !name.includes("/"))).toEqual([
+    "Half.bin",
+  ]);
+  const managedFilePaths = libraryGames.map(({ source }) => resolveRomSourceHostFilePath(source));
+  await library.snapshotService.addImportedSourcePaths(managedFilePaths);
+  expect(list(await restart())).toEqual(["ps1 Chosen", "ps1 Half"]);
 });
 
 describe("files that give no game", () => {
@@ -223,6 +242,14 @@ describe("a deleted game", () => {
     expect(list(await restart())).toEqual([]);
     expect(await readFiles(library.paths.romsDirectoryPath)).toEqual({});
     expect(list(await importFiles("user-data/watch-folder/Game.gba"))).toEqual(["gba Game"]);
+  });
+
+  it("doesn't come back as a copy that was hidden behind it", async () => {
+    const rom = "rom".repeat(1024 * 1024);
+    await writeFiles(folder, { "Game.gba": rom });
+    await createSevenZip(at("Game.7z"), { "Game.gba": rom });
+    expect(list(await importFiles("Game.gba", "Game.7z"))).toEqual(["gba Game"]);
+    expect(list(await deleteFirst())).toEqual([]);
   });
 
   it("doesn't come back disc by disc", async () => {
@@ -354,6 +381,19 @@ it("takes nothing from the managed library when it lies in a watch folder", asyn
   const { libraryGames, watchFolders } = await scan();
   expect(libraryGames).toHaveLength(1);
   expect(watchFolders.map((watched) => watched.gameCount)).toEqual([1, 0]);
+});
+
+it("leaves archives alone when the user wants that", async () => {
+  await library.changeLibrarySettings({
+    deleteSourceFilesAfterImport: true,
+    zipArchivesEnabled: false,
+  });
+  await createZip(at("Game.zip"), { "Game.nes": "game" });
+  await watch({ "Watched.zip": await readFile(at("Game.zip")) });
+  const { importedSources, libraryGames } = await importFiles("Game.zip");
+  expect(libraryGames).toEqual([]);
+  expect(importedSources).toEqual([{ gameCount: 0, path: at("Game.zip") }]);
+  expect(existsSync(at("Game.zip"))).toBe(true);
 });
 
 it("lists one version of a cartridge game that an archive holds several of", async () => {

@@ -191,7 +191,13 @@ export class DesktopLibrarySnapshotService {
       await this.findGame(libraryGameId),
       libraryGameId,
     );
-    await services.metadataFile.deleteMany(targets.map(({ id }) => id));
+    const gameIds = targets.map(({ id }) => id);
+    const { duplicateDetectionEnabled } = (await services.settingsFile.read()).appSettings.library;
+    // A duplicate would take the deleted game's place. Its files stay, should it be imported again.
+    const duplicateIds = duplicateDetectionEnabled
+      ? await services.scanner.listDuplicateGameIds(gameIds)
+      : [];
+    await services.metadataFile.deleteMany([...gameIds, ...duplicateIds]);
     for (const { id } of targets) {
       await services.launchPreferencesFile.delete(id);
       await services.discSetFile.deleteLibraryGameReferences(id);

@@ -22,16 +22,18 @@ export async function deleteOriginalFiles(
 
   const disposable = new Set<string>();
   const needed = new Set<string>();
+  const gameIds = new Set<string>();
   for (const [filePath, source] of findings) {
     const paths = isWhollyKept(source) ? disposable : needed;
     for (const path of [filePath, ...source.companionFilePaths]) paths.add(path);
+    for (const { gameId } of source.games) gameIds.add(gameId);
   }
-  const gameIds = [...findings.values()].flatMap(({ games }) => games.map((game) => game.gameId));
+  const originals = chosenFilePaths.filter(
+    (filePath) => disposable.has(filePath) && !needed.has(filePath),
+  );
+  if (originals.length === 0) return;
   await repository.flushManagedRoms(gameIds);
-  for (const filePath of chosenFilePaths) {
-    const isOriginal = disposable.has(filePath) && !needed.has(filePath);
-    if (isOriginal && !(await repository.isInsideManagedLibrary(filePath))) {
-      await rm(filePath).catch(() => {});
-    }
+  for (const filePath of originals) {
+    if (!(await repository.isInsideManagedLibrary(filePath))) await rm(filePath).catch(() => {});
   }
 }
