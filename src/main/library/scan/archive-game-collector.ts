@@ -58,7 +58,7 @@ export class DesktopArchiveLibraryGameCollector {
     deletedLibraryGameIds: ReadonlySet<string>,
   ): Promise<SourceFindings> {
     const reader = await this.archiveReaderFactory.openArchive(archivePath);
-    if (!reader) return createFindings({ leavesSomethingOut: true });
+    if (!reader) throw new Error(`${path.basename(archivePath)} can't be opened.`);
     try {
       const visit = new ArchiveVisit(
         this.repository,

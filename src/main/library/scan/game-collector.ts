@@ -15,7 +15,12 @@ import type { DesktopLibraryScanMemory } from "./scan-memory.ts";
 import type { DesktopLibraryScanOptions } from "./scan-options.ts";
 import type { ScanRun } from "./scan-run.ts";
 import { isAnyFileStillWritten } from "./settled-files.ts";
-import { createFindings, type FoundGame, type SourceFindings } from "./source-findings.ts";
+import {
+  createFindings,
+  type FindingsByFilePath,
+  type FoundGame,
+  type SourceFindings,
+} from "./source-findings.ts";
 
 /** So many files are read and copied at the same time. */
 const sourcesAtOnce = 8;
@@ -42,7 +47,7 @@ export class GameCollector {
     );
   }
 
-  async collectManagedGames(run: ScanRun): Promise<SourceFindings[]> {
+  async collectManagedGames(run: ScanRun): Promise<FindingsByFilePath> {
     const roms = await this.repository.listManagedRoms();
     const romByFilePath = new Map(roms.map((rom) => [rom.managedFilePath, rom]));
     return this.recallOrFind([...romByFilePath.keys()], run, async (filePath) => {
@@ -51,12 +56,12 @@ export class GameCollector {
     });
   }
 
-  /** By file. Files that belong to the disc image of another one have no findings. */
+  /** Files that belong to the disc image of another one have no findings. */
   async collectGamesWithinDirectory(
     folderPath: string,
     run: ScanRun,
     options: DesktopLibraryScanOptions,
-  ): Promise<Map<string, SourceFindings>> {
+  ): Promise<FindingsByFilePath> {
     const { rootDirectoryPath } = this.repository.getPathResolver().getPaths();
     const filePaths = await listFilesWithin(folderPath, rootDirectoryPath);
     const wantedFilePaths = filePaths.filter((filePath) => this.isWanted(filePath, options));
@@ -80,9 +85,9 @@ export class GameCollector {
     filePaths: readonly string[],
     run: ScanRun,
     options: DesktopLibraryScanOptions,
-  ): Promise<Map<string, SourceFindings>> {
+  ): Promise<FindingsByFilePath> {
     return visitDescriptorsFirst(filePaths, (someFilePaths) =>
-      mapSideBySide(someFilePaths, sourcesAtOnce, async (filePath) => {
+      findSideBySide(someFilePaths, async (filePath) => {
         if (!this.isWanted(filePath, options)) return createFindings();
         const rom = await this.repository.resolveExistingManagedRom(filePath);
         if (!rom) return this.importFile(filePath, run);
@@ -96,17 +101,13 @@ export class GameCollector {
     return zipArchivesEnabled || !this.archiveReaderFactory.isSupportedArchivePath(filePath);
   }
 
-  private async importFile(
+  private importFile(
     filePath: string,
     { deletedLibraryGameIds }: ScanRun,
   ): Promise<SourceFindings> {
-    try {
-      return this.archiveReaderFactory.isSupportedArchivePath(filePath)
-        ? await this.archiveCollector.collectGamesWithinArchive(filePath, deletedLibraryGameIds)
-        : await this.fileCollector.importGame(filePath, deletedLibraryGameIds);
-    } catch (error) {
-      return createFindings({ problems: [error as Error] });
-    }
+    return this.archiveReaderFactory.isSupportedArchivePath(filePath)
+      ? this.archiveCollector.collectGamesWithinArchive(filePath, deletedLibraryGameIds)
+      : this.fileCollector.importGame(filePath, deletedLibraryGameIds);
   }
 
   private async isAnyStillWritten(
@@ -130,24 +131,40 @@ export class GameCollector {
     filePaths: readonly string[],
     run: ScanRun,
     find: (filePath: string) => Promise<SourceFindings>,
-  ): Promise<SourceFindings[]> {
-    const findingsByFilePath = await this.memory.recall(filePaths, run);
-    const unknownFilePaths = filePaths.filter((filePath) => !findingsByFilePath.has(filePath));
-    await mapSideBySide(unknownFilePaths, sourcesAtOnce, async (filePath) => {
+  ): Promise<FindingsByFilePath> {
+    const remembered = await this.memory.recall(filePaths, run);
+    const unknown = filePaths.filter((filePath) => !remembered.has(filePath));
+    const found = await findSideBySide(unknown, async (filePath) => {
       const findings = await find(filePath);
-      findingsByFilePath.set(filePath, findings);
       await this.memory.remember(filePath, findings, run);
+      return findings;
     });
-    return filePaths.map((filePath) => findingsByFilePath.get(filePath) ?? createFindings());
+    return new Map(
+      filePaths.map((filePath) => [
+        filePath,
+        remembered.get(filePath) ?? found.get(filePath) ?? createFindings(),
+      ]),
+    );
   }
+}
+
+/** One file that fails doesn't keep the others out. */
+async function findSideBySide(
+  filePaths: readonly string[],
+  find: (filePath: string) => Promise<SourceFindings>,
+): Promise<FindingsByFilePath> {
+  const findings = await mapSideBySide(filePaths, sourcesAtOnce, (filePath) =>
+    find(filePath).catch((error) => createFindings({ problems: [error] })),
+  );
+  return new Map(filePaths.map((filePath, index) => [filePath, findings[index] as SourceFindings]));
 }
 
 /** Playlists name sheets and tracks, sheets name tracks: nothing that is named is a game itself. */
 async function visitDescriptorsFirst(
   filePaths: readonly string[],
-  visit: (filePaths: readonly string[]) => Promise<SourceFindings[]>,
-): Promise<Map<string, SourceFindings>> {
-  const findingsByFilePath = new Map<string, SourceFindings>();
+  visit: (filePaths: readonly string[]) => Promise<FindingsByFilePath>,
+): Promise<FindingsByFilePath> {
+  const visited: FindingsByFilePath = new Map();
   const companionKeys = new Set<string>();
   const isOther = (filePath: string) =>
     !isDiscDescriptorFilePath(filePath) && !isLikelyDiscCompanionTrackFilePath(filePath);
@@ -155,12 +172,12 @@ async function visitDescriptorsFirst(
     const inTurn = filePaths.filter(
       (filePath) => isInTurn(filePath) && !companionKeys.has(filePath.toLowerCase()),
     );
-    for (const [index, findings] of (await visit(inTurn)).entries()) {
-      findingsByFilePath.set(inTurn[index] as string, findings);
+    for (const [filePath, findings] of await visit(inTurn)) {
+      visited.set(filePath, findings);
       for (const companion of findings.companionFilePaths) {
         companionKeys.add(companion.toLowerCase());
       }
     }
   }
-  return findingsByFilePath;
+  return visited;
 }

@@ -21,7 +21,7 @@ import { DesktopLibraryScanMemory } from "./scan-memory.ts";
 import type { DesktopLibraryScanOptions } from "./scan-options.ts";
 import { ScanRun } from "./scan-run.ts";
 import { createScannedLibraryGame } from "./scanned-game.ts";
-import type { FoundGame, SourceFindings } from "./source-findings.ts";
+import type { FindingsByFilePath, FoundGame } from "./source-findings.ts";
 
 export interface DesktopLibraryScannerServices {
   archiveReaderFactory: DesktopArchiveReaderFactory;
@@ -64,12 +64,11 @@ export class DesktopLibraryScanner {
     const gamesInWatchFolders: FoundGame[] = [];
     for (const path of watchFolderPaths) {
       const findings = await this.collector.collectGamesWithinDirectory(path, run, options);
-      this.logProblems(findings);
-      const games = listGames(findings.values());
+      const games = this.listGames(findings);
       gamesInWatchFolders.push(...games);
       watchFolders.push({ gameCount: games.length, path });
     }
-    const managedGames = listGames(await this.collector.collectManagedGames(run));
+    const managedGames = this.listGames(await this.collector.collectManagedGames(run));
     // A game that also lies in a watch folder is described by its place there.
     const games = new Map(
       [...managedGames, ...gamesInWatchFolders].map((game) => [game.gameId, game]),
@@ -91,14 +90,14 @@ export class DesktopLibraryScanner {
   importFiles(
     filePaths: readonly string[],
     options: DesktopLibraryScanOptions,
-  ): Promise<Map<string, SourceFindings>> {
+  ): Promise<FindingsByFilePath> {
     return this.collector.importFiles(filePaths, new ScanRun(new Set()), options);
   }
 
   /** The games that the managed library holds by itself, without any watch folder. */
   async listManagedGameIds(): Promise<Set<string>> {
     const run = await this.startRun();
-    const games = listGames(await this.collector.collectManagedGames(run));
+    const games = this.listGames(await this.collector.collectManagedGames(run));
     return new Set(
       games.map((game) => game.gameId).filter((id) => !run.deletedLibraryGameIds.has(id)),
     );
@@ -106,7 +105,7 @@ export class DesktopLibraryScanner {
 
   /** Games with the same content as the given ones, which the library shows only once. */
   async listDuplicateGameIds(gameIds: readonly string[]): Promise<string[]> {
-    const games = listGames(await this.collector.collectManagedGames(await this.startRun()));
+    const games = this.listGames(await this.collector.collectManagedGames(await this.startRun()));
     const contentKeys = new Set(
       games.filter(({ gameId }) => gameIds.includes(gameId)).map(({ contentKey }) => contentKey),
     );
@@ -153,26 +152,20 @@ export class DesktopLibraryScanner {
     return games.sort(compareLibraryGameByTitle);
   }
 
-  /** Once each: the same files are met again by every scan. */
-  private logProblems(findings: ReadonlyMap<string, SourceFindings>): void {
+  /** Says once of each file why its games are missing: every scan meets it again. */
+  private listGames(findings: FindingsByFilePath): FoundGame[] {
     for (const [filePath, { problems }] of findings) {
-      for (const { message } of problems) {
-        const key = `${filePath}\n${message}`;
-        if (this.loggedProblems.has(key)) continue;
-        this.loggedProblems.add(key);
+      for (const { message: error } of problems) {
+        const problem = `${filePath}\n${error}`;
+        if (this.loggedProblems.has(problem)) continue;
+        this.loggedProblems.add(problem);
         if (this.services.archiveReaderFactory.isSupportedArchivePath(filePath)) {
-          console.warn("[library] archive import skipped", {
-            archivePath: filePath,
-            error: message,
-          });
+          console.warn("[library] archive import skipped", { archivePath: filePath, error });
         } else {
-          console.warn("[library] game import skipped", { filePath, error: message });
+          console.warn("[library] game import skipped", { filePath, error });
         }
       }
     }
+    return [...findings.values()].flatMap(({ games }) => games);
   }
-}
-
-function listGames(findings: Iterable<SourceFindings>): FoundGame[] {
-  return [...findings].flatMap((source) => source.games);
 }

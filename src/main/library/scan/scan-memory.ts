@@ -82,7 +82,9 @@ export class DesktopLibraryScanMemory {
       const existing = slice.filter(([filePath]) => stamps.get(filePath));
       lines.push(...existing.map((entry) => JSON.stringify(entry)));
     }
-    await writeFileAtomically(this.filePath, lines.join("\n"), { backup: false });
+    await writeFileAtomically(this.filePath, lines.join("\n"), { backup: false }).catch(() => {
+      this.hasChanged = true;
+    });
   }
 
   private get filePath(): string {

@@ -27,6 +27,8 @@ export interface SourceFindings {
   restsOnFilePaths: string[];
 }
 
+export type FindingsByFilePath = Map<string, SourceFindings>;
+
 export function createFindings(findings: Partial<SourceFindings> = {}): SourceFindings {
   return {
     games: [],

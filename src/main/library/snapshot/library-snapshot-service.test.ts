@@ -196,7 +196,7 @@ describe("files that give no game", () => {
     await writeUnreadableFile();
     expect(list(await scan())).toEqual(["gba Good"]);
     await scan();
-    expect(warn).toHaveBeenCalledTimes(1);
+    expect(warn).toHaveBeenCalledTimes(2);
   });
 
   it("are reported by an import, after everything else is in", async () => {

@@ -21,7 +21,7 @@ import type { DesktopLibraryGamePlayMetricsFile } from "../play-metrics/play-met
 import type { DesktopLibraryGameLaunchPreferencesFile } from "../preferences/launch-preferences-file.ts";
 import type { DesktopLibraryScanner } from "../scan/library-scanner.ts";
 import { createDesktopLibraryScanOptions } from "../scan/scan-options.ts";
-import type { SourceFindings } from "../scan/source-findings.ts";
+import type { FindingsByFilePath } from "../scan/source-findings.ts";
 import type { DesktopLibraryWatchService } from "../watching/library-watch-service.ts";
 import type { DesktopProjectWatchFolderService } from "../watching/project-watch-folder-service.ts";
 import type {
@@ -123,7 +123,7 @@ export class DesktopLibrarySnapshotService {
     payload: LibraryGameMetadataPayload,
   ): Promise<DesktopLibrarySnapshot> {
     const { libraryGameId, systemId } = payload;
-    if (systemId) requireSupportedSystem(systemId);
+    if (systemId !== undefined) requireSupportedSystem(systemId);
     const game = await this.findGame(libraryGameId);
     if (!game || !systemId || game.systemId === systemId) {
       await this.services.metadataFile.update(payload);
@@ -305,14 +305,14 @@ function withoutPaths(paths: readonly string[], removed: readonly string[]): str
 }
 
 /** The managed copies stand for what was imported; a file without games stands for itself. */
-function resolvePersistentSourcePaths(findings: ReadonlyMap<string, SourceFindings>): string[] {
+function resolvePersistentSourcePaths(findings: FindingsByFilePath): string[] {
   return [...findings].flatMap(([filePath, { games, problems }]) => {
     if (games.length > 0) return games.map((game) => game.managedFilePath);
     return problems.length > 0 ? [] : [filePath];
   });
 }
 
-function throwProblems(findings: ReadonlyMap<string, SourceFindings>): void {
+function throwProblems(findings: FindingsByFilePath): void {
   const messages = [...findings.values()].flatMap(({ problems }) =>
     problems.map((problem) => problem.message),
   );

@@ -1,7 +1,7 @@
 import { rm } from "node:fs/promises";
 import type { DesktopManagedRomRepository } from "../managed/managed-rom-repository.ts";
 import type { DesktopLibraryScanner } from "../scan/library-scanner.ts";
-import type { SourceFindings } from "../scan/source-findings.ts";
+import type { FindingsByFilePath, SourceFindings } from "../scan/source-findings.ts";
 
 /**
  * Deletes files that the user imported, with what else they chose of the same disc images. A file
@@ -9,7 +9,7 @@ import type { SourceFindings } from "../scan/source-findings.ts";
  */
 export async function deleteOriginalFiles(
   chosenFilePaths: readonly string[],
-  findings: ReadonlyMap<string, SourceFindings>,
+  findings: FindingsByFilePath,
   scanner: DesktopLibraryScanner,
   repository: DesktopManagedRomRepository,
 ): Promise<void> {
