@@ -1,0 +1,29 @@
+import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
+import path from "node:path";
+import { buildApplication, type DesktopShell, outputDirectory } from "./build.ts";
+
+const root = path.dirname(import.meta.dirname);
+const stampFile = path.join(outputDirectory, "built-for");
+const sources = ["src", "packages", "native", "scripts", "package-lock.json"];
+
+/** Builds only when a source is newer than the last build for this shell. */
+export async function buildIfNeeded(shell: DesktopShell): Promise<void> {
+  if (isBuildCurrent(shell)) return;
+  console.log("Building...");
+  await buildApplication(shell);
+  writeFileSync(stampFile, shell);
+}
+
+function isBuildCurrent(shell: DesktopShell): boolean {
+  if (!existsSync(stampFile) || readFileSync(stampFile, "utf8") !== shell) return false;
+  const builtAt = statSync(stampFile).mtimeMs;
+  return sources.every((source) => newestChange(path.join(root, source)) < builtAt);
+}
+
+function newestChange(filePath: string): number {
+  const file = statSync(filePath);
+  if (!file.isDirectory()) return file.mtimeMs;
+  return readdirSync(filePath)
+    .filter((name) => name !== "node_modules" && name !== "build")
+    .reduce((newest, name) => Math.max(newest, newestChange(path.join(filePath, name))), 0);
+}

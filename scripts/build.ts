@@ -1,0 +1,88 @@
+import { existsSync, rmSync } from "node:fs";
+import path from "node:path";
+import react from "@vitejs/plugin-react";
+import { build, type InlineConfig } from "vite";
+import { buildRunner } from "../native/runner/build.ts";
+
+export type DesktopShell = "chromium" | "electron";
+
+const root = path.dirname(import.meta.dirname);
+export const outputDirectory = path.join(root, "dist");
+
+/** Programs inside these packages are found beside their code, so they stay where npm put them. */
+const unbundledPackages = ["7zip-bin", "koffi"];
+
+/** Electron's own program, where npm could fetch it. */
+export function hasElectron(): boolean {
+  return existsSync(path.join(root, "node_modules", "electron", "dist"));
+}
+
+export async function buildApplication(
+  shell: DesktopShell = hasElectron() ? "electron" : "chromium",
+): Promise<void> {
+  rmSync(outputDirectory, { recursive: true, force: true });
+  await Promise.all([buildBackEnd(shell), buildBridge(shell), buildPage(), buildRunner()]);
+}
+
+async function buildBackEnd(shell: DesktopShell): Promise<void> {
+  await build({
+    ...commonConfig(shell, "main"),
+    build: {
+      ...commonOutput("main"),
+      ssr: path.join(root, "src", "main", "index.ts"),
+      target: "node20",
+      rolldownOptions: { output: { format: "es", entryFileNames: "index.js" } },
+    },
+    ssr: { noExternal: true, external: [...unbundledPackages, ...shellPackage(shell)] },
+  });
+}
+
+async function buildBridge(shell: DesktopShell): Promise<void> {
+  await build({
+    ...commonConfig(shell, "page"),
+    build: {
+      ...commonOutput("bridge"),
+      lib: { entry: path.join(root, "src", "bridge", "index.ts"), formats: ["cjs"] },
+      rolldownOptions: {
+        external: shellPackage(shell),
+        output: { entryFileNames: "index.cjs" },
+      },
+    },
+  });
+}
+
+async function buildPage(): Promise<void> {
+  await build({
+    configFile: false,
+    logLevel: "warn",
+    root: path.join(root, "src", "renderer"),
+    base: "./",
+    plugins: [react()],
+    build: { outDir: path.join(outputDirectory, "renderer"), emptyOutDir: true },
+  });
+}
+
+function commonConfig(shell: DesktopShell, side: "main" | "page"): InlineConfig {
+  const alias = { electron: `@retrovane/chromium-shell/${side}` };
+  return {
+    configFile: false,
+    logLevel: "warn",
+    root,
+    resolve: { alias: shell === "chromium" ? alias : {} },
+  };
+}
+
+function commonOutput(directory: string) {
+  return {
+    emptyOutDir: true,
+    minify: false,
+    outDir: path.join(outputDirectory, directory),
+    sourcemap: true,
+  };
+}
+
+function shellPackage(shell: DesktopShell): string[] {
+  return shell === "electron" ? ["electron"] : [];
+}
+
+if (process.argv[1] === import.meta.filename) await buildApplication();

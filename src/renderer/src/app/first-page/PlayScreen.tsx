@@ -1,0 +1,112 @@
+import type { RunnerActiveSession } from "@retrovane/shared/emulation";
+import { Camera, Clapperboard, Download, Save, X } from "lucide-react";
+import { useEffect } from "react";
+import { desktop } from "../../desktop.ts";
+import { IconButton, Tooltip } from "../../ui-kit/index.ts";
+import styles from "./first-page.module.css";
+import { GameCanvas } from "./GameCanvas.tsx";
+import { createKeyboard } from "./keyboard.ts";
+
+interface PlayScreenProps {
+  attempt: (action: () => Promise<unknown>) => Promise<void>;
+  session: RunnerActiveSession;
+}
+
+const quickSlotId = "quick-save";
+
+const actions = [
+  {
+    code: "Digit1",
+    icon: Save,
+    label: "Save (1)",
+    run: (sessionId: string) => desktop.saveState({ sessionId, slotId: quickSlotId }),
+  },
+  {
+    code: "Digit2",
+    icon: Download,
+    label: "Load (2)",
+    run: (sessionId: string) => desktop.loadState({ sessionId, slotId: quickSlotId }),
+  },
+  {
+    code: "Digit6",
+    icon: Camera,
+    label: "Screenshot (6)",
+    run: (sessionId: string) => desktop.captureScreenshot({ sessionId }),
+  },
+  {
+    code: "Digit7",
+    icon: Clapperboard,
+    label: "Keep the last half minute (7)",
+    run: (sessionId: string) => desktop.saveReplayClip({ sessionId }),
+  },
+  {
+    code: "Escape",
+    icon: X,
+    label: "Close the game (Esc)",
+    run: (sessionId: string) => desktop.closeRom({ sessionId }),
+  },
+];
+
+export function PlayScreen({ attempt, session }: PlayScreenProps) {
+  const { platformId, sessionId } = session;
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: one keyboard for one session
+  useEffect(() => {
+    const heldCodes = new Set<string>();
+    let keyboard = createKeyboard(null, platformId);
+    desktop.getControllerSettings().then((settings) => {
+      keyboard = createKeyboard(settings, platformId);
+    });
+    const send = () =>
+      attempt(() =>
+        desktop.setInputState({ inputState: keyboard.readInputState(heldCodes), sessionId }),
+      );
+
+    const press = (event: KeyboardEvent) => {
+      const action = actions.find(({ code }) => code === event.code);
+      if (action && !event.repeat) attempt(() => action.run(sessionId));
+      if (!keyboard.plays(event.code)) return;
+      event.preventDefault();
+      if (event.repeat) return;
+      heldCodes.add(event.code);
+      send();
+    };
+    const release = (event: KeyboardEvent) => {
+      if (heldCodes.delete(event.code)) send();
+    };
+    const releaseAll = () => {
+      heldCodes.clear();
+      send();
+    };
+    window.addEventListener("keydown", press);
+    window.addEventListener("keyup", release);
+    window.addEventListener("blur", releaseAll);
+    return () => {
+      window.removeEventListener("keydown", press);
+      window.removeEventListener("keyup", release);
+      window.removeEventListener("blur", releaseAll);
+    };
+  }, [platformId, sessionId]);
+
+  return (
+    <main className={styles.play}>
+      <GameCanvas sessionId={sessionId} />
+      <div className={styles.actions}>
+        {actions.map(({ icon: Icon, label, run }) => (
+          <Tooltip key={label} content={label}>
+            <IconButton
+              aria-label={label}
+              onClick={(event) => {
+                // The keyboard belongs to the game again.
+                event.currentTarget.blur();
+                attempt(() => run(sessionId));
+              }}
+            >
+              <Icon size={16} aria-hidden="true" />
+            </IconButton>
+          </Tooltip>
+        ))}
+      </div>
+    </main>
+  );
+}
