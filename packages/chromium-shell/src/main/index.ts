@@ -1,21 +1,9 @@
-import type * as Electron from "electron";
-
-// The shape comes first, so that others can build against it; the modules follow one by one.
-function comingSoon<T>(name: string): T {
-  return new Proxy(class {}, {
-    get(_target, member) {
-      throw new Error(`${name}.${String(member)} isn't built yet.`);
-    },
-  }) as T;
-}
-
-export const app = comingSoon<typeof Electron.app>("app");
-export const BrowserWindow = comingSoon<typeof Electron.BrowserWindow>("BrowserWindow");
-export const ipcMain = comingSoon<typeof Electron.ipcMain>("ipcMain");
-export const protocol = comingSoon<typeof Electron.protocol>("protocol");
-export const dialog = comingSoon<typeof Electron.dialog>("dialog");
-export const shell = comingSoon<typeof Electron.shell>("shell");
-export const safeStorage = comingSoon<typeof Electron.safeStorage>("safeStorage");
-export const powerSaveBlocker = comingSoon<typeof Electron.powerSaveBlocker>("powerSaveBlocker");
-export const MessageChannelMain =
-  comingSoon<typeof Electron.MessageChannelMain>("MessageChannelMain");
+export { app } from "./app.ts";
+export { BrowserWindow } from "./browser-window.ts";
+export { dialog } from "./dialog/dialog.ts";
+export { ipcMain } from "./ipc-main.ts";
+export { MessageChannelMain, MessagePortMain } from "./message-port.ts";
+export { powerSaveBlocker } from "./power-save-blocker.ts";
+export { protocol } from "./protocol.ts";
+export { safeStorage } from "./safe-storage/safe-storage.ts";
+export { shell } from "./shell.ts";

@@ -1,0 +1,89 @@
+import { type ChildProcess, spawn } from "node:child_process";
+import { EventEmitter, once } from "node:events";
+import type { Readable, Writable } from "node:stream";
+import type { Protocol } from "devtools-protocol";
+import { DevToolsConnection, type DevToolsSession } from "./devtools-connection.ts";
+
+const exitPatienceMs = 3_000;
+
+interface BrowserEvents {
+  /** The program was started once more with this profile, and left the matter to this browser. */
+  "started-again": [];
+}
+
+/** A browser that shows one page, in a window without browser controls. Both end together. */
+export class BrowserProcess extends EventEmitter<BrowserEvents> {
+  readonly #process: ChildProcess;
+  readonly #connection: DevToolsConnection;
+  readonly exited: Promise<unknown>;
+  readonly startPage: string;
+  readonly pageId: Promise<string>;
+
+  constructor(program: string, switches: string[], startPage: string) {
+    super();
+    this.startPage = startPage;
+    this.#process = spawn(program, [...switches, "--remote-debugging-pipe", `--app=${startPage}`], {
+      stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
+      // Spares the browser the signals of the terminal, which the back end follows in good order.
+      detached: process.platform !== "win32",
+    });
+    const [, , , toBrowser, fromBrowser] = this.#process.stdio;
+    this.#connection = new DevToolsConnection(toBrowser as Writable, fromBrowser as Readable);
+    this.exited = once(this.#process, "exit");
+    this.pageId = this.#findPage();
+    this.pageId.then((pageId) => this.#guardWindow(pageId)).catch(() => {});
+  }
+
+  async openPageSession(): Promise<DevToolsSession> {
+    const targetId = await this.pageId;
+    const { browser } = this.#connection;
+    const { sessionId } = await browser.send("Target.attachToTarget", { targetId, flatten: true });
+    return this.#connection.openSession(sessionId);
+  }
+
+  closePageSession({ id }: DevToolsSession): void {
+    this.#connection.browser.tell("Target.detachFromTarget", { sessionId: id });
+  }
+
+  async readWindow(): Promise<Protocol.Browser.GetWindowForTargetResponse> {
+    const targetId = await this.pageId;
+    return this.#connection.browser.send("Browser.getWindowForTarget", { targetId });
+  }
+
+  async placeWindow(bounds: Protocol.Browser.Bounds): Promise<void> {
+    const { windowId } = await this.readWindow();
+    await this.#connection.browser.send("Browser.setWindowBounds", { windowId, bounds });
+  }
+
+  /** Leaves neither the process nor the lock of its profile behind. */
+  async close(): Promise<void> {
+    const patience = setTimeout(() => this.#process.kill("SIGKILL"), exitPatienceMs);
+    this.#connection.browser.tell("Browser.close");
+    await this.exited;
+    clearTimeout(patience);
+  }
+
+  #findPage(): Promise<string> {
+    const { browser } = this.#connection;
+    return new Promise((resolve, reject) => {
+      browser.once("Target.targetCreated", ({ targetInfo }) => resolve(targetInfo.targetId));
+      browser
+        .send("Target.setDiscoverTargets", { discover: true, filter: [{ type: "page" }] })
+        .catch(() => reject(new Error("The browser ended before it showed a window.")));
+    });
+  }
+
+  #guardWindow(pageId: string): void {
+    const { browser } = this.#connection;
+    browser.on("Target.targetCreated", ({ targetInfo: { targetId, openerId, url } }) => {
+      const isStartedAgain = url === this.startPage;
+      if (isStartedAgain) this.emit("started-again");
+      if (isStartedAgain || openerId === pageId) {
+        browser.tell("Target.closeTarget", { targetId });
+      }
+    });
+    browser.on("Target.targetDestroyed", ({ targetId }) => {
+      if (targetId === pageId) void this.close();
+    });
+  }
+}

@@ -1,0 +1,22 @@
+import { readFileSync } from "node:fs";
+import type { PageStart } from "../protocol/bridge-messages.ts";
+
+const { arch, platform } = process;
+
+/**
+ * The script runs before the page's own, in the main frame alone. It finds `process` as a preload
+ * script of Electron does; the page finds neither that nor the bridge's address.
+ */
+export function createBridgeScript(file: string, start: PageStart): string {
+  const { RETROVANE_RUNNER_DEBUG_LOGS } = process.env;
+  const processInPage = {
+    arch,
+    platform,
+    env: { RETROVANE_RUNNER_DEBUG_LOGS },
+    versions: { electron: "chromium-shell" },
+  };
+  return `if (window === top) ((process, chromiumShell) => {
+process.versions.chrome = /Chrome\\/([\\d.]+)/.exec(navigator.userAgent)?.[1];
+${readFileSync(file, "utf8")}
+})(${JSON.stringify(processInPage)}, ${JSON.stringify(start)});`;
+}

@@ -1,0 +1,189 @@
+import { EventEmitter, once } from "node:events";
+import path from "node:path";
+import { fileURLToPath } from "node:url";
+import type { BrowserWindowConstructorOptions } from "electron";
+import type { BrowserProcess } from "../browser/browser-process.ts";
+import { pageOrigin } from "../protocol/addresses.ts";
+import { ShellChannel, type WindowChange } from "../protocol/bridge-messages.ts";
+import { createCancellableEvent } from "./cancellable-event.ts";
+import { openBrowser } from "./open-browser.ts";
+import { pageServer } from "./page-server.ts";
+import { PageFolder, PageRelay } from "./page-source.ts";
+import { WebContents } from "./web-contents.ts";
+import { WindowPlacement, type WindowState } from "./window-placement.ts";
+
+let openWindow: BrowserWindow | null = null;
+
+export const windowEvents = new EventEmitter<{ "all-closed": [] }>();
+
+/** The browser belongs to one window, so there is one at a time. */
+export class BrowserWindow extends EventEmitter {
+  static getAllWindows(): BrowserWindow[] {
+    return openWindow ? [openWindow] : [];
+  }
+
+  static getFocusedWindow(): BrowserWindow | null {
+    return openWindow?.isFocused() ? openWindow : null;
+  }
+
+  static fromWebContents({ id }: { id: number }): BrowserWindow | null {
+    return openWindow?.id === id ? openWindow : null;
+  }
+
+  readonly webContents: WebContents;
+  readonly #browser: Promise<BrowserProcess>;
+  readonly #placement: WindowPlacement;
+  #isVisible: boolean;
+  #isFocused = false;
+
+  constructor(options: BrowserWindowConstructorOptions = {}) {
+    super();
+    if (openWindow) throw new Error("The Chromium shell shows one window at a time.");
+    openWindow = this;
+    this.#isVisible = options.show ?? true;
+    const { minWidth = 0, minHeight = 0 } = options;
+    this.#placement = new WindowPlacement({ width: minWidth, height: minHeight }, (event) =>
+      this.emit(event),
+    );
+    // The browser starts when the window has been told how to open.
+    this.#browser = Promise.resolve().then(() => this.#openBrowser(options));
+    this.webContents = new WebContents(this.#browser, options.webPreferences?.preload, () =>
+      this.#mayClose(),
+    );
+    this.webContents.page
+      .then((page) => Promise.race([once(page, "first-paint"), once(page, "load")]))
+      .then(() => this.emit("ready-to-show"))
+      .catch(() => {});
+    this.webContents.ipc.on(ShellChannel.windowChanged, (_event, change: WindowChange) => {
+      this.#noteFocus(change.hasFocus);
+      this.#placement.follow(change).catch(() => {});
+    });
+  }
+
+  get id(): number {
+    return this.webContents.id;
+  }
+
+  loadFile(file: string): Promise<void> {
+    pageServer.source = new PageFolder(path.dirname(path.resolve(file)));
+    return this.webContents.load(`${pageOrigin}/${encodeURIComponent(path.basename(file))}`);
+  }
+
+  loadURL(address: string): Promise<void> {
+    const { protocol, origin } = new URL(address);
+    if (protocol === "file:") return this.loadFile(fileURLToPath(address));
+    if (protocol !== "http:") return this.webContents.load(address);
+    pageServer.source = new PageRelay(origin);
+    return this.webContents.load(pageOrigin + address.slice(origin.length));
+  }
+
+  /** The browser's window is on the screen from its start; only the back end learns of it here. */
+  show(): void {
+    if (this.#isVisible) return;
+    this.#isVisible = true;
+    this.emit("show");
+  }
+
+  focus(): void {
+    this.restore();
+    this.webContents.focus();
+  }
+
+  maximize(): void {
+    this.#place("maximized");
+  }
+
+  unmaximize(): void {
+    if (this.isMaximized()) this.#place("normal");
+  }
+
+  minimize(): void {
+    this.#place("minimized");
+  }
+
+  restore(): void {
+    if (this.isMinimized()) this.#place("normal");
+  }
+
+  setFullScreen(isFullScreen: boolean): void {
+    if (isFullScreen) this.#place("fullscreen");
+    else if (this.isFullScreen()) this.#place("normal");
+  }
+
+  close(): void {
+    this.requestClose();
+  }
+
+  /** Tells whether the window closes. */
+  requestClose(): boolean {
+    const mayClose = this.#mayClose();
+    if (mayClose) this.destroy();
+    return mayClose;
+  }
+
+  destroy(): void {
+    this.#browser.then((browser) => browser.close()).catch(() => {});
+  }
+
+  isDestroyed(): boolean {
+    return openWindow !== this;
+  }
+
+  isVisible(): boolean {
+    return this.#isVisible;
+  }
+
+  isFocused(): boolean {
+    return this.#isFocused;
+  }
+
+  isMinimized(): boolean {
+    return this.#placement.state === "minimized";
+  }
+
+  isMaximized(): boolean {
+    return this.#placement.state === "maximized";
+  }
+
+  isFullScreen(): boolean {
+    return this.#placement.state === "fullscreen";
+  }
+
+  async #openBrowser(options: BrowserWindowConstructorOptions): Promise<BrowserProcess> {
+    const { title = "", backgroundColor = "#ffffff", width = 800, height = 600 } = options;
+    const isFullScreen = this.isFullScreen();
+    try {
+      const browser = await openBrowser({ title, backgroundColor, width, height, isFullScreen });
+      browser.exited.then(() => this.#noteClosed());
+      browser.on("started-again", () => this.focus());
+      this.#placement.take(browser).catch(() => {});
+      return browser;
+    } catch (error) {
+      this.#noteClosed();
+      throw error;
+    }
+  }
+
+  #place(state: WindowState): void {
+    this.#placement.change(state).catch(() => {});
+  }
+
+  #mayClose(): boolean {
+    const event = createCancellableEvent({});
+    this.emit("close", event);
+    return !event.defaultPrevented;
+  }
+
+  #noteFocus(hasFocus: boolean): void {
+    if (hasFocus === this.#isFocused) return;
+    this.#isFocused = hasFocus;
+    this.emit(hasFocus ? "focus" : "blur");
+  }
+
+  #noteClosed(): void {
+    openWindow = null;
+    this.webContents.destroy();
+    this.emit("closed");
+    if (!openWindow) windowEvents.emit("all-closed");
+  }
+}

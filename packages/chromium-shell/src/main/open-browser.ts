@@ -1,0 +1,50 @@
+import { existsSync, mkdirSync, writeFileSync } from "node:fs";
+import path from "node:path";
+import { BrowserProcess } from "../browser/browser-process.ts";
+import { findBrowser } from "../browser/find-browser.ts";
+import { pageHost } from "../protocol/addresses.ts";
+import { getPath } from "./app-paths.ts";
+import { listBrowserSwitches } from "./command-line.ts";
+import { pageServer } from "./page-server.ts";
+
+export interface BrowserWindowLook {
+  title: string;
+  backgroundColor: string;
+  width: number;
+  height: number;
+  isFullScreen: boolean;
+}
+
+/** Starts the browser with an empty page in the window's colour. */
+export async function openBrowser(look: BrowserWindowLook): Promise<BrowserProcess> {
+  const program = findBrowser();
+  if (!program) throw new Error("No browser found: install Chromium, Chrome or Edge.");
+  const switches = [
+    ...listBrowserSwitches(),
+    `--user-data-dir=${prepareProfile()}`,
+    `--host-resolver-rules=MAP ${pageHost}:80 127.0.0.1:${await pageServer.port()}`,
+    `--window-size=${look.width},${look.height}`,
+    // Hides the warning about the switches above and below.
+    "--test-type",
+  ];
+  if (look.isFullScreen) switches.push("--start-fullscreen");
+  if (process.getuid?.() === 0) switches.push("--no-sandbox");
+  const startPage = `<title>${look.title}</title><body bgcolor="${look.backgroundColor}">`;
+  return new BrowserProcess(program, switches, `data:text/html,${encodeURIComponent(startPage)}`);
+}
+
+/** A new profile starts without the browser's offers to fill in and keep what the user types. */
+function prepareProfile(): string {
+  const folder = path.join(getPath("sessionData"), "browser");
+  const preferencesFile = path.join(folder, "Default", "Preferences");
+  if (!existsSync(preferencesFile)) {
+    mkdirSync(path.dirname(preferencesFile), { recursive: true });
+    writeFileSync(preferencesFile, JSON.stringify(initialPreferences));
+  }
+  return folder;
+}
+
+const initialPreferences = {
+  autofill: { credit_card_enabled: false, profile_enabled: false },
+  credentials_enable_service: false,
+};

@@ -1,0 +1,86 @@
+import { randomBytes, randomUUID } from "node:crypto";
+import { once } from "node:events";
+import http from "node:http";
+import type { AddressInfo, Socket } from "node:net";
+import { type WebSocket, WebSocketServer } from "ws";
+import {
+  fromServedSchemePath,
+  fromSocketPath,
+  pageHost,
+  pageOrigin,
+  toSocketAddress,
+} from "../protocol/addresses.ts";
+import type { PageSource } from "./page-source.ts";
+import { answerSchemeRequest } from "./protocol.ts";
+
+export interface ExpectedSocket {
+  address: string;
+  forget(): void;
+}
+
+/**
+ * Serves the page, the custom schemes and the page's sockets on a loopback port. Only the browser
+ * that got this start's token as a cookie is answered.
+ */
+class PageServer {
+  readonly cookie = { name: "retrovane-shell", value: randomBytes(32).toString("hex") };
+  source: PageSource | null = null;
+  readonly #server = http.createServer((request, response) => this.#answer(request, response));
+  readonly #sockets = new WebSocketServer({ noServer: true });
+  readonly #expectedSockets = new Map<string, (socket: WebSocket) => void>();
+  #port: Promise<number> | null = null;
+
+  constructor() {
+    this.#server.on("upgrade", (request, socket: Socket, head) => {
+      const key = fromSocketPath(request.url ?? "") ?? "";
+      const accept = this.#expectedSockets.get(key);
+      if (!accept || !this.#isFromOwnBrowser(request)) socket.destroy();
+      else this.#sockets.handleUpgrade(request, socket, head, accept);
+    });
+  }
+
+  /** Starts the server at its first use. */
+  port(): Promise<number> {
+    this.#port ??= this.#listen();
+    return this.#port;
+  }
+
+  /** Only who knows the address reaches `accept`. */
+  expectSocket(accept: (socket: WebSocket) => void): ExpectedSocket {
+    const key = randomUUID();
+    this.#expectedSockets.set(key, accept);
+    return { address: toSocketAddress(key), forget: () => this.#expectedSockets.delete(key) };
+  }
+
+  toKnownAddress(served: string): string {
+    const isServed = served === pageOrigin || served.startsWith(`${pageOrigin}/`);
+    return this.source && isServed ? this.source.base + served.slice(pageOrigin.length) : served;
+  }
+
+  async #listen(): Promise<number> {
+    this.#server.listen(0, "127.0.0.1").unref();
+    await once(this.#server, "listening");
+    return (this.#server.address() as AddressInfo).port;
+  }
+
+  async #answer(request: http.IncomingMessage, response: http.ServerResponse): Promise<void> {
+    if (!this.#isFromOwnBrowser(request)) {
+      request.socket.destroy();
+      return;
+    }
+    const schemeAddress = fromServedSchemePath(request.url ?? "");
+    try {
+      if (schemeAddress) await answerSchemeRequest(schemeAddress, request, response);
+      else await this.source?.answer(request, response);
+    } catch {
+      response.destroy();
+    }
+  }
+
+  #isFromOwnBrowser({ headers: { cookie = "", host, origin = pageOrigin } }: http.IncomingMessage) {
+    const token = `${this.cookie.name}=${this.cookie.value}`;
+    return host === pageHost && origin === pageOrigin && cookie.split("; ").includes(token);
+  }
+}
+
+export const pageServer = new PageServer();

@@ -1,0 +1,79 @@
+import type { BrowserProcess } from "../browser/browser-process.ts";
+import type { WindowChange } from "../protocol/bridge-messages.ts";
+
+export type WindowState = "normal" | "minimized" | "maximized" | "fullscreen";
+
+const enterEvents = {
+  normal: null,
+  minimized: "minimize",
+  maximized: "maximize",
+  fullscreen: "enter-full-screen",
+};
+const leaveEvents = {
+  normal: null,
+  minimized: "restore",
+  maximized: "unmaximize",
+  fullscreen: "leave-full-screen",
+};
+
+/** The user is left alone while resizing. */
+const resizePauseMs = 200;
+
+/** Brings the window into the state that the back end wants, and follows what the user makes of it. */
+export class WindowPlacement {
+  state: WindowState = "normal";
+  readonly #minimum: { width: number; height: number };
+  readonly #emit: (event: string) => void;
+  #browser: BrowserProcess | null = null;
+  #resizePause: NodeJS.Timeout | undefined;
+
+  constructor(minimum: { width: number; height: number }, emit: (event: string) => void) {
+    this.#minimum = minimum;
+    this.#emit = emit;
+  }
+
+  /** Wishes from before the window opened are met now, but for full screen: it opened so. */
+  async take(browser: BrowserProcess): Promise<void> {
+    this.#browser = browser;
+    if (this.state === "maximized" || this.state === "minimized") {
+      await browser.placeWindow({ windowState: this.state });
+    }
+  }
+
+  async change(state: WindowState): Promise<void> {
+    if (state === this.state) return;
+    const previous = this.state;
+    this.#note(state);
+    // From these the browser goes to another state only by way of the normal one.
+    if (state !== "normal" && (previous === "minimized" || previous === "fullscreen")) {
+      await this.#browser?.placeWindow({ windowState: "normal" });
+    }
+    await this.#browser?.placeWindow({ windowState: state });
+  }
+
+  async follow({ availableWidth, availableHeight }: WindowChange): Promise<void> {
+    const { bounds } = (await this.#browser?.readWindow()) ?? {};
+    if (!bounds?.windowState) return;
+    this.#note(bounds.windowState);
+    clearTimeout(this.#resizePause);
+    if (bounds.windowState !== "normal") return;
+    const width = Math.max(bounds.width ?? 0, Math.min(this.#minimum.width, availableWidth));
+    const height = Math.max(bounds.height ?? 0, Math.min(this.#minimum.height, availableHeight));
+    if (width === bounds.width && height === bounds.height) return;
+    this.#resizePause = setTimeout(
+      () => this.#browser?.placeWindow({ width, height }).catch(() => {}),
+      resizePauseMs,
+    );
+  }
+
+  #note(state: WindowState): void {
+    const previous = this.state;
+    if (state === previous) return;
+    this.state = state;
+    const events = [
+      state === "minimized" ? null : leaveEvents[previous],
+      previous === "minimized" ? null : enterEvents[state],
+    ];
+    for (const event of events) if (event) this.#emit(event);
+  }
+}
