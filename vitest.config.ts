@@ -28,6 +28,7 @@ export default defineConfig({
         test: {
           name: "page",
           environment: "happy-dom",
+          setupFiles: ["src/renderer/src/ui-kit/testing/skip-motion.ts"],
           include: ["src/renderer/**/*.test.{ts,tsx}", "src/bridge/**/*.test.ts"],
         },
       },
@@ -39,6 +40,8 @@ export default defineConfig({
           include: ["tests/end-to-end/**/*.test.ts"],
           globalSetup: "tests/end-to-end/global-setup.ts",
           fileParallelism: false,
+          // After the unit tests, on a machine that is quiet again.
+          sequence: { groupOrder: 1 },
           testTimeout: 60_000,
           hookTimeout: 60_000,
         },

@@ -15,9 +15,7 @@ if (provideTools([browser, virtualDisplay, emulatorCores, mediaRuntime]).length 
 }
 
 run("Format and lint", "biome", ["check", "--error-on-warnings", "."]);
-for (const project of ["tsconfig.json", "tsconfig.page.json", "tsconfig.shared.json"]) {
-  run(`Types (${project})`, "tsc", ["-p", project]);
-}
+run("Types", "npm", ["run", "types", "--silent"]);
 run("Tests", "vitest", ["run"]);
 
 function run(title: string, command: string, args: string[]): void {

@@ -1,12 +1,18 @@
 import { readFileSync } from "node:fs";
 import { createRequire } from "node:module";
 import { findBrowser } from "@retrovane/chromium-shell/find-browser";
-import type { Result } from "axe-core";
+import type axe from "axe-core";
 import type { Browser, ElementHandle, Page } from "puppeteer-core";
 import puppeteer from "puppeteer-core";
 import type { ViteDevServer } from "vite";
 import { afterAll, afterEach, beforeAll, describe, expect, test } from "vitest";
 import { startGallery } from "../../scripts/gallery-server.ts";
+
+declare global {
+  interface Window {
+    axe: typeof axe;
+  }
+}
 
 const axeSource = readFileSync(
   createRequire(import.meta.url).resolve("axe-core/axe.min.js"),
@@ -60,8 +66,8 @@ function focusedName(): Promise<string> {
 
 function highlightedOption(): Promise<string | undefined> {
   return page.$eval(":focus", (element) => {
-    const id = element.getAttribute("aria-activedescendant");
-    return element.ownerDocument.getElementById(id)?.textContent;
+    const id = element.getAttribute("aria-activedescendant") ?? "";
+    return document.getElementById(id)?.textContent;
   });
 }
 
@@ -69,7 +75,7 @@ function highlightedOption(): Promise<string | undefined> {
 function isOnTop(element: ElementHandle): Promise<boolean> {
   return element.evaluate((node) => {
     const box = node.getBoundingClientRect();
-    const top = node.ownerDocument.elementFromPoint(box.x + box.width / 2, box.y + box.height / 2);
+    const top = document.elementFromPoint(box.x + box.width / 2, box.y + box.height / 2);
     return node.contains(top);
   });
 }
@@ -79,8 +85,11 @@ describe("by keyboard alone", () => {
     await open("", true);
     const shadows = (stop: ElementHandle) =>
       stop.evaluate((element) => {
-        const { getComputedStyle } = element.ownerDocument.defaultView;
-        const around = [element, element.parentElement, element.closest("form") ?? element];
+        const around = [
+          element,
+          element.parentElement ?? element,
+          element.closest("form") ?? element,
+        ];
         for (const each of around) for (const fade of each.getAnimations()) fade.finish();
         return around.map((each) => getComputedStyle(each).boxShadow).join();
       });
@@ -91,7 +100,7 @@ describe("by keyboard alone", () => {
       await press("Tab");
       const stop = (await page.$(":focus")) as ElementHandle;
       const focused = await shadows(stop);
-      await stop.evaluate((element) => element.blur());
+      await stop.evaluate((element) => (element as HTMLElement).blur());
       if ((await shadows(stop)) === focused) {
         unseen.push(await stop.evaluate((element) => element.outerHTML.slice(0, 200)));
       }
@@ -211,14 +220,14 @@ test.each([
           const control = controls.find(
             (element) => (element.getAttribute("aria-label") ?? element.textContent) === wanted,
           );
-          const document = control.ownerDocument;
+          if (!control) throw new Error(`There is no control "${wanted}".`);
           control.scrollIntoView({ block: "center" });
           if (control.matches("input")) control.focus();
           else control.click();
           const seen = new Set<number>();
           const start = performance.now();
           while (performance.now() - start < 350) {
-            await new Promise(document.defaultView.requestAnimationFrame);
+            await new Promise(requestAnimationFrame);
             const popup = document.querySelector("[role='listbox'], [role='dialog']");
             if (popup) seen.add(popup.getBoundingClientRect().top);
           }
@@ -249,9 +258,8 @@ describe("the wheel", () => {
     await open("", true);
     const cancelled = () =>
       page.$$eval("main, input[type='search']", ([main, input]) => {
-        const { WheelEvent } = main.ownerDocument.defaultView;
         const options = { bubbles: true, cancelable: true, deltaY: 90 };
-        return [main, input].map(
+        return [main as Element, input as Element].map(
           (element) => !element.dispatchEvent(new WheelEvent("wheel", options)),
         );
       });
@@ -276,9 +284,9 @@ test("of 10,000 games only those near the window are drawn, and the focused one"
 describe("an accessibility check finds nothing serious", () => {
   async function check(): Promise<void> {
     await page.evaluate(axeSource);
-    const findings = await page.$eval("html", async ({ ownerDocument: document }) => {
-      const { violations } = await document.defaultView.axe.run();
-      return (violations as Result[])
+    const findings = await page.evaluate(async () => {
+      const { violations } = await window.axe.run();
+      return violations
         .filter(({ impact }) => impact === "serious" || impact === "critical")
         .map(({ id, nodes }) => `${id}: ${nodes.map(({ html }) => html).join("\n")}`);
     });

@@ -65,8 +65,8 @@ export function GameList({ attempt, onPlay }: GameListProps) {
           <ListRow
             key={game.id}
             title={game.title}
+            genre={game.lastPlayedLabel}
             console={findPlatform(game)?.shortLabel}
-            size={game.lastPlayedLabel}
             onClick={() => onPlay(game)}
           />
         ))}

@@ -1,0 +1,117 @@
+import { type ChildProcess, spawn } from "node:child_process";
+import { once } from "node:events";
+import { mkdtemp, rm } from "node:fs/promises";
+import { createServer } from "node:net";
+import { tmpdir } from "node:os";
+import path from "node:path";
+import { setTimeout as delay } from "node:timers/promises";
+import puppeteer, { type Browser, type Page } from "puppeteer-core";
+
+const root = path.dirname(import.meta.dirname);
+
+export async function createProfileRoot(): Promise<string> {
+  return mkdtemp(path.join(tmpdir(), "retrovane-profiles-"));
+}
+
+interface ApplicationOptions {
+  environment?: Record<string, string>;
+  profile?: string;
+  profileRoot: string;
+}
+
+/** The built application in its real window, with a tool attached to its page. */
+export class RunningApplication {
+  private constructor(
+    readonly process: ChildProcess,
+    readonly browser: Browser,
+    readonly page: Page,
+    readonly output: () => string,
+    /** Holds "user-data", "logs" and the like. */
+    readonly profileFolder: string,
+  ) {}
+
+  static async start(options: ApplicationOptions): Promise<RunningApplication> {
+    const { environment, profile = "test", profileRoot } = options;
+    const port = await findFreePort();
+    const program = spawn(
+      process.execPath,
+      [path.join(root, "dist", "main", "index.js"), `--remote-debugging-port=${port}`],
+      {
+        cwd: root,
+        env: {
+          ...process.env,
+          RETROVANE_DESKTOP_PROFILE: profile,
+          RETROVANE_DESKTOP_PROFILE_ROOT: profileRoot,
+          ...environment,
+        },
+      },
+    );
+    let output = "";
+    for (const stream of [program.stdout, program.stderr]) {
+      stream.on("data", (chunk) => {
+        output += chunk;
+      });
+    }
+    const browser = await attach(port, program, () => output);
+    const page = await findPage(browser);
+    return new RunningApplication(
+      program,
+      browser,
+      page,
+      () => output,
+      path.join(profileRoot, profile),
+    );
+  }
+
+  get isRunning(): boolean {
+    return this.process.exitCode === null && this.process.signalCode === null;
+  }
+
+  async waitForExit(): Promise<void> {
+    if (this.isRunning) await once(this.process, "exit");
+  }
+
+  async stop(): Promise<void> {
+    await this.browser.disconnect().catch(() => {});
+    this.process.kill("SIGTERM");
+    await this.waitForExit();
+  }
+}
+
+export async function removeFolder(folder: string): Promise<void> {
+  await rm(folder, { force: true, maxRetries: 5, recursive: true });
+}
+
+async function attach(port: number, program: ChildProcess, output: () => string): Promise<Browser> {
+  for (let attempt = 0; attempt < 300; attempt++) {
+    if (program.exitCode !== null) break;
+    try {
+      return await puppeteer.connect({
+        browserURL: `http://127.0.0.1:${port}`,
+        defaultViewport: null,
+      });
+    } catch {
+      await delay(50);
+    }
+  }
+  program.kill("SIGKILL");
+  throw new Error(`The application did not open its window.\n${output()}`);
+}
+
+async function findPage(browser: Browser): Promise<Page> {
+  const target = await browser.waitForTarget(
+    (candidate) => candidate.type() === "page" && candidate.url().includes("index.html"),
+  );
+  const page = await target.page();
+  if (!page) throw new Error("The window has no page.");
+  await page.waitForFunction("window.retrovaneDesktop && document.querySelector('#root > *')");
+  return page;
+}
+
+async function findFreePort(): Promise<number> {
+  const server = createServer().listen(0, "127.0.0.1");
+  await once(server, "listening");
+  const { port } = server.address() as { port: number };
+  server.close();
+  return port;
+}

@@ -1,0 +1,226 @@
+import { mkdtemp, readFile, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import path from "node:path";
+import { setTimeout as delay } from "node:timers/promises";
+import type { LibraryGame } from "@retrovane/shared/library";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from "vitest";
+import { createProfileRoot, RunningApplication, removeFolder } from "../application.ts";
+import {
+  readTestGamePicture,
+  type TestGameName,
+  testGames,
+  writeTestGame,
+} from "../fixtures/games/build.ts";
+import { keepScreenshotOnFailure } from "./screenshots.ts";
+
+let application: RunningApplication;
+let profileRoot: string;
+let folder: string;
+let dialogAnswers: string;
+let games: LibraryGame[];
+
+beforeAll(async () => {
+  profileRoot = await createProfileRoot();
+  folder = await mkdtemp(path.join(tmpdir(), "retrovane-games-"));
+  dialogAnswers = path.join(folder, "answers.json");
+  application = await RunningApplication.start({
+    environment: { RETROVANE_DIALOG_ANSWERS: dialogAnswers },
+    profileRoot,
+  });
+  const importedSourcePaths = await Promise.all(
+    Object.keys(testGames).map((name) => writeTestGame(name as TestGameName, folder)),
+  );
+  const library = await application.page.evaluate(async (paths) => {
+    const desktop = window.retrovaneDesktop;
+    const { clips } = await desktop.getAppSettings();
+    await desktop.saveClipSettings({ ...clips, replayBufferEnabled: true });
+    return desktop.addImportedSourcePaths({ importedSourcePaths: paths });
+  }, importedSourcePaths);
+  games = library.libraryGames;
+});
+
+afterAll(async () => {
+  await application?.stop();
+  await Promise.all([removeFolder(profileRoot), removeFolder(folder)]);
+});
+
+beforeEach(() => keepScreenshotOnFailure(() => application.page));
+
+afterEach(async () => {
+  await application.page.keyboard.press("Escape");
+  await application.page.waitForSelector("canvas", { hidden: true });
+});
+
+test.each(["game boy", "nes", "snes", "game boy advance"])(
+  "plays a %s game from the list, by keyboard",
+  async (title) => {
+    await play(title);
+    const { squareX } = await waitForPicture((picture) => picture.squareX !== null);
+    await waitForPicture((picture) => picture.squareX !== null && picture.squareX !== squareX);
+
+    await application.page.keyboard.down("KeyX");
+    await waitForPicture(({ buttonHeld, presses }) => buttonHeld && presses === 1);
+    await application.page.keyboard.up("KeyX");
+    await waitForPicture(({ buttonHeld }) => !buttonHeld);
+  },
+);
+
+test("returns to a saved state, which can be kept, exported and brought back", async () => {
+  const { gameId, sessionId } = await play("game boy");
+  await pressA();
+  const saved = await waitForPicture(({ presses }) => presses > 0);
+  const slot = { coreId: "mgba", gameId, sessionId, slotId: "slot-2" as const };
+  await application.page.evaluate((it) => window.retrovaneDesktop.saveState(it), slot);
+  await pressA();
+  await waitForPicture(({ presses }) => presses === saved.presses + 1);
+  await application.page.evaluate((it) => window.retrovaneDesktop.loadState(it), slot);
+  await waitForPicture(({ presses }) => presses === saved.presses);
+
+  const archivePath = path.join(folder, "state.rvsave");
+  await writeFile(dialogAnswers, JSON.stringify([[archivePath], [archivePath]]));
+  const { exported, imported, kept, previewWidth } = await application.page.evaluate(async (it) => {
+    const desktop = window.retrovaneDesktop;
+    const entry = await desktop.copySaveStateSlotToLibrary(it);
+    const preview = new Image();
+    preview.src = entry.previewImageUrl ?? "";
+    await preview.decode();
+    const request = { entryId: entry.id, gameId: it.gameId };
+    return {
+      exported: await desktop.exportSaveStateLibraryEntry(request),
+      kept: await desktop.deleteSaveStateLibraryEntry(request),
+      imported: (await desktop.importSaveStateLibraryEntry()).entry,
+      previewWidth: preview.naturalWidth,
+    };
+  }, slot);
+  expect(previewWidth).toBe(160);
+  expect(exported.filePath).toBe(archivePath);
+  expect(kept).toEqual([]);
+  const states = path.join(application.profileFolder, "user-data", "managed-library");
+  const savedBytes = await readFile(path.join(states, "save-states", gameId, "mgba", "slot-2.ss"));
+  const importedBytes = await readFile(
+    path.join(states, "save-state-library", gameId, imported?.id ?? "", "state.ss"),
+  );
+  expect(importedBytes.equals(savedBytes)).toBe(true);
+});
+
+test("keeps both of two screenshots taken at once of a game with a long title", async () => {
+  const game = findGame("game boy");
+  const title = "A very long title ".repeat(6).trim();
+  await load({ ...game, title });
+  const names = await application.page.evaluate(async (gameId) => {
+    const desktop = window.retrovaneDesktop;
+    const { activeSession } = await desktop.getRunnerStatusSnapshot();
+    const request = { sessionId: activeSession?.sessionId ?? "" };
+    await Promise.all([desktop.captureScreenshot(request), desktop.captureScreenshot(request)]);
+    const screenshots = await desktop.listScreenshots({ gameId });
+    for (const { imageUrl } of screenshots) {
+      const image = new Image();
+      image.src = imageUrl;
+      await image.decode();
+    }
+    return screenshots.map(({ id }) => id);
+  }, game.id);
+  expect(names).toHaveLength(2);
+});
+
+test("keeps the last seconds as a clip that plays and seeks in the page", async () => {
+  const { gameId, sessionId } = await play("nes");
+  const recordedSeconds = 6;
+  await delay(recordedSeconds * 1000);
+  const clip = await application.page.evaluate(async (id) => {
+    const { entry } = await window.retrovaneDesktop.saveReplayClip({ sessionId: id });
+    const video = document.createElement("video");
+    const happened = (name: string) =>
+      new Promise((resolve, reject) => {
+        video.addEventListener(name, resolve, { once: true });
+        video.addEventListener("error", () => reject(new Error(video.error?.message)));
+      });
+    video.src = entry?.clipUrl ?? "";
+    await happened("loadedmetadata");
+    video.currentTime = video.duration - 1;
+    await happened("seeked");
+    const response = await fetch(entry?.clipUrl ?? "", { headers: { range: "bytes=4-7" } });
+    return {
+      boxType: await response.text(),
+      duration: video.duration,
+      entry,
+      status: response.status,
+      time: video.currentTime,
+    };
+  }, sessionId);
+  expect(clip).toMatchObject({ boxType: "ftyp", entry: { gameId, mode: "replay" }, status: 206 });
+  expect(Math.abs(clip.duration - recordedSeconds)).toBeLessThan(1.5);
+  expect(clip.duration).toBeCloseTo(clip.entry?.durationSeconds ?? 0, 0);
+  expect(clip.time).toBeGreaterThan(1);
+});
+
+test("says why the game ended when its runner dies, and plays the next", async () => {
+  await play("game boy");
+  const { page } = application;
+  await page.evaluate(() => window.retrovaneDesktop.forceStopRunner());
+  await page.waitForSelector("canvas", { hidden: true });
+  const status = await page.evaluate(() => window.retrovaneDesktop.getRunnerStatusSnapshot());
+  expect(status).toMatchObject({ activeSession: null, phase: "stopped" });
+  await play("game boy");
+  await waitForPicture(({ squareX }) => squareX !== null);
+});
+
+test("shows the game again after a reload of the page", async () => {
+  await play("game boy");
+  await application.page.reload();
+  await application.page.waitForSelector("canvas");
+  await waitForPicture(({ squareX }) => squareX !== null);
+});
+
+async function play(title: string): Promise<{ gameId: string; sessionId: string }> {
+  const row = `::-p-xpath(//main//button[starts-with(normalize-space(), "${title}")])`;
+  await application.page.locator(row).click();
+  return waitForSession();
+}
+
+async function load({ id, source, systemId, title }: LibraryGame): Promise<void> {
+  const request = { coreId: "mgba" as const, gameId: id, platformId: systemId, source, title };
+  await application.page.evaluate((it) => window.retrovaneDesktop.loadRom(it), request);
+  await waitForSession();
+}
+
+async function waitForSession(): Promise<{ gameId: string; sessionId: string }> {
+  await application.page.waitForSelector("canvas");
+  const { activeSession } = await application.page.evaluate(() =>
+    window.retrovaneDesktop.getRunnerStatusSnapshot(),
+  );
+  if (!activeSession) throw new Error("No game runs.");
+  return activeSession;
+}
+
+function findGame(title: string): LibraryGame {
+  const game = games.find((candidate) => candidate.title === title);
+  if (!game) throw new Error(`The library has no game "${title}".`);
+  return game;
+}
+
+async function pressA(): Promise<void> {
+  await application.page.keyboard.press("KeyX", { delay: 100 });
+}
+
+type Picture = ReturnType<typeof readTestGamePicture>;
+
+async function waitForPicture(isWanted: (picture: Picture) => boolean): Promise<Picture> {
+  const giveUpAt = Date.now() + 10_000;
+  while (true) {
+    const picture = await readPicture();
+    if (picture && isWanted(picture)) return picture;
+    if (Date.now() > giveUpAt) throw new Error(`Unexpected picture: ${JSON.stringify(picture)}`);
+  }
+}
+
+async function readPicture(): Promise<Picture | null> {
+  const image = await application.page.$eval("canvas", (canvas) => {
+    const { height, width } = canvas;
+    const data = canvas.getContext("2d")?.getImageData(0, 0, width, height).data ?? [];
+    return { redValues: [...data].filter((_value, index) => index % 4 === 0), width };
+  });
+  if (image.redValues.length === 0) return null;
+  const pixels = Uint8Array.from(image.redValues.flatMap((red) => [red, red, red, 255]));
+  return readTestGamePicture(pixels, image.width);
+}
