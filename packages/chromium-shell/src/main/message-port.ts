@@ -50,6 +50,8 @@ export class MessagePortMain
     });
     socket.on("close", () => this.close());
     this.#deliverTo((message) => socket.send(message));
+    // The other end was closed in the meantime.
+    if (!this.otherEnd) socket.close();
   }
 
   /** Bytes that the page hasn't taken yet. A sender of frames leaves some out when they pile up. */

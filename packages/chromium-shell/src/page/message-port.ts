@@ -2,13 +2,20 @@ import { MessageSocket } from "./message-socket.ts";
 
 /** The page's end of a port whose other end is in the back end. */
 export function openMessagePort(address: string): MessagePort {
-  const { port1: relay, port2: pageEnd } = new MessageChannel();
+  const { port1: relay, port2: port } = new MessageChannel();
   const socket = new MessageSocket(
     address,
     (message, buffer) => relay.postMessage(message, [buffer]),
-    () => relay.close(),
+    () => {
+      relay.close();
+      port.dispatchEvent(new Event("close"));
+    },
   );
   relay.onmessage = ({ data }) => socket.send(data);
-  relay.addEventListener("close", () => socket.close());
-  return pageEnd;
+  // Browsers don't tell one end that the other was closed.
+  port.close = () => {
+    MessagePort.prototype.close.call(port);
+    socket.close();
+  };
+  return port;
 }

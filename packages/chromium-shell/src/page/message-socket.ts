@@ -28,7 +28,12 @@ export class MessageSocket {
     else this.#socket.send(message);
   }
 
+  /** The other side learns of it only once they are connected. */
   close(): void {
-    this.#socket.close();
+    if (this.#socket.readyState === WebSocket.CONNECTING) {
+      this.#socket.addEventListener("open", () => this.#socket.close());
+    } else {
+      this.#socket.close();
+    }
   }
 }
