@@ -58,7 +58,12 @@ async function buildPage(): Promise<void> {
     root: path.join(root, "src", "renderer"),
     base: "./",
     plugins: [react()],
-    build: { outDir: path.join(outputDirectory, "renderer"), emptyOutDir: true },
+    build: {
+      // Read from the disk, where one large file costs less than many small ones.
+      chunkSizeWarningLimit: 2000,
+      emptyOutDir: true,
+      outDir: path.join(outputDirectory, "renderer"),
+    },
   });
 }
 

@@ -3,7 +3,7 @@ import { tmpdir } from "node:os";
 import path from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import type { LibraryGame } from "@retrovane/shared/library";
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from "vitest";
+import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
 import { createProfileRoot, RunningApplication, removeFolder } from "../application.ts";
 import {
   readTestGamePicture,
@@ -11,7 +11,7 @@ import {
   testGames,
   writeTestGame,
 } from "../fixtures/games/build.ts";
-import { keepScreenshotOnFailure } from "./screenshots.ts";
+import { keepScreenshotOfFailure } from "./screenshots.ts";
 
 let application: RunningApplication;
 let profileRoot: string;
@@ -44,9 +44,8 @@ afterAll(async () => {
   await Promise.all([removeFolder(profileRoot), removeFolder(folder)]);
 });
 
-beforeEach(() => keepScreenshotOnFailure(() => application.page));
-
-afterEach(async () => {
+afterEach(async (context) => {
+  await keepScreenshotOfFailure(context, application.page);
   await application.page.keyboard.press("Escape");
   await application.page.waitForSelector("canvas", { hidden: true });
 });

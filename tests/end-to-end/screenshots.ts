@@ -1,15 +1,14 @@
 import { mkdir } from "node:fs/promises";
 import path from "node:path";
 import type { Page } from "puppeteer-core";
-import { onTestFailed } from "vitest";
+import type { TestContext } from "vitest";
 
 const folder = path.join(import.meta.dirname, "..", "..", "test-results");
 
-/** Call it in each test, or before each: what the window showed is kept when the test fails. */
-export function keepScreenshotOnFailure(getPage: () => Page): void {
-  onTestFailed(async ({ task }) => {
-    await mkdir(folder, { recursive: true });
-    const name = `${task.name.replace(/\W+/g, "-")}.png` as const;
-    await getPage().screenshot({ path: path.join(folder, name) });
-  });
+/** After each test, while the window is still there: what it showed is kept when the test failed. */
+export async function keepScreenshotOfFailure({ task }: TestContext, page: Page): Promise<void> {
+  if (task.result?.state !== "fail") return;
+  await mkdir(folder, { recursive: true });
+  const name = `${task.name.replace(/\W+/g, "-")}.png` as const;
+  await page.screenshot({ path: path.join(folder, name) }).catch(() => {});
 }

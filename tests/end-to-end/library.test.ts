@@ -1,0 +1,74 @@
+import { access, copyFile, mkdtemp, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import path from "node:path";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import yazl from "yazl";
+import { createProfileRoot, RunningApplication, removeFolder } from "../application.ts";
+import { writeTestGame } from "../fixtures/games/build.ts";
+import { keepScreenshotOfFailure } from "./screenshots.ts";
+
+const iconPath = path.join(import.meta.dirname, "..", "..", "build", "icon.png");
+
+let application: RunningApplication;
+let folder: string;
+let profileRoot: string;
+
+beforeEach(async () => {
+  folder = await mkdtemp(path.join(tmpdir(), "retrovane-originals-"));
+  profileRoot = await createProfileRoot();
+  application = await RunningApplication.start({ profileRoot });
+});
+
+afterEach(async (context) => {
+  await keepScreenshotOfFailure(context, application.page);
+  await application.stop();
+  await Promise.all([removeFolder(folder), removeFolder(profileRoot)]);
+});
+
+test("has a game and its ZIP as one, and plays it when the originals are gone", async () => {
+  const romPath = await writeTestGame("game-boy.gb", folder);
+  const zipPath = path.join(folder, "game-boy.zip");
+  const zip = new yazl.ZipFile();
+  zip.addFile(romPath, "game-boy.gb");
+  zip.end();
+  await writeFile(zipPath, zip.outputStream);
+
+  const titles = await application.page.evaluate(
+    async (paths) => {
+      const desktop = window.retrovaneDesktop;
+      const { library } = await desktop.getAppSettings();
+      await desktop.saveLibrarySettings({ ...library, deleteSourceFilesAfterImport: true });
+      for (const sourcePath of paths) {
+        await desktop.addImportedSourcePaths({ importedSourcePaths: [sourcePath] });
+      }
+      const { libraryGames } = await desktop.getLibrarySnapshot();
+      return libraryGames.map(({ title }) => title);
+    },
+    [romPath, zipPath],
+  );
+  expect(titles).toEqual(["game boy"]);
+  await expect(access(romPath)).rejects.toThrow();
+
+  await application.stop();
+  application = await RunningApplication.start({ profileRoot });
+  await application.page.locator("main button ::-p-text(game boy)").click();
+  await application.page.waitForSelector("canvas");
+});
+
+test("shows covers by their address, and nothing outside the library", async () => {
+  const library = path.join(application.profileFolder, "user-data", "managed-library");
+  await copyFile(iconPath, path.join(library, "artwork", "cover.png"));
+  const answers = await application.page.evaluate(async () => {
+    const cover = new Image();
+    cover.src = "retrovane-artwork://managed/cover.png";
+    await cover.decode();
+    const statusOf = async (address: string) => (await fetch(address)).status;
+    return {
+      cover: await statusOf(cover.src),
+      foreignHost: await statusOf("retrovane-screenshot://elsewhere/game/shot.png"),
+      outside: await statusOf("retrovane-artwork://managed/%2e%2e%2fmetadata/x.json"),
+      width: cover.naturalWidth,
+    };
+  });
+  expect(answers).toEqual({ cover: 200, foreignHost: 404, outside: 404, width: 512 });
+});

@@ -1,0 +1,83 @@
+import { readdir } from "node:fs/promises";
+import path from "node:path";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { createProfileRoot, RunningApplication, removeFolder } from "../application.ts";
+import { keepScreenshotOfFailure } from "./screenshots.ts";
+
+let application: RunningApplication;
+let profileRoot: string;
+
+beforeEach(async () => {
+  profileRoot = await createProfileRoot();
+  application = await RunningApplication.start({ profileRoot });
+});
+
+afterEach(async (context) => {
+  await keepScreenshotOfFailure(context, application.page);
+  if (application.isRunning) await application.stop();
+  await removeFolder(profileRoot);
+});
+
+test("opens as it was left, and keeps everything in its profile's folder", async () => {
+  const { page } = application;
+  await page.evaluate(async () => {
+    const { video } = await window.retrovaneDesktop.getAudioVideoSettings();
+    await window.retrovaneDesktop.saveVideoSettings({ ...video, displayMode: "fullscreenWindow" });
+  });
+  await expect.poll(() => readWindowState()).toMatchObject({ isMaximized: true });
+  await application.stop();
+  expect(await readdir(path.join(application.profileFolder, "user-data"))).toEqual(
+    expect.arrayContaining(["managed-library", "retrovane-desktop-settings.json"]),
+  );
+
+  application = await RunningApplication.start({ profileRoot });
+  await expect.poll(() => readWindowState()).toMatchObject({ isMaximized: true });
+});
+
+test("asks its page once before it closes, and ends with its last window", async () => {
+  const { page } = application;
+  let requests = 0;
+  await page.exposeFunction("noteRequest", () => {
+    requests += 1;
+  });
+  await page.evaluate(() => {
+    const finishWork = new Promise((resolve) => setTimeout(resolve, 500));
+    const { closeWindow, onWindowCloseRequested } = window.retrovaneDesktop;
+    onWindowCloseRequested(() => {
+      (window as unknown as { noteRequest(): void }).noteRequest();
+      finishWork.then(closeWindow);
+    });
+  });
+  await page.mouse.click(300, 300);
+  await page.close({ runBeforeUnload: true });
+  await page.close({ runBeforeUnload: true });
+  await application.waitForExit();
+  expect(requests).toBe(1);
+});
+
+test("can be closed when the process of its page is gone", async () => {
+  const { browser, page } = application;
+  const crashed = new Promise((resolve) => page.once("error", resolve));
+  (await page.createCDPSession()).send("Page.crash").catch(() => {});
+  await crashed;
+  const session = await browser.target().createCDPSession();
+  const { targetInfos } = await session.send("Target.getTargets");
+  const targetId = targetInfos.find(({ type }) => type === "page")?.targetId ?? "";
+  await session.send("Target.closeTarget", { targetId });
+  await application.waitForExit();
+});
+
+test("never leaves its own page", async () => {
+  const { page } = application;
+  const address = page.url();
+  await page.evaluate(() => {
+    location.href = "http://127.0.0.1:9/";
+  });
+  await expect.poll(() => application.output()).toContain("refused to navigate");
+  expect(page.url()).toBe(address);
+  expect(await readWindowState()).toHaveProperty("isFocused");
+});
+
+function readWindowState() {
+  return application.page.evaluate(() => window.retrovaneDesktop.getWindowState());
+}
