@@ -14,7 +14,7 @@ export function installPackages() {
   const wanted = createHash("sha256").update(lock).digest("hex");
   if (existsSync(installedMark) && readFileSync(installedMark, "utf8") === wanted) return;
   console.log("Installing packages (once)...");
-  run("npm", ["ci", "--no-audit", "--no-fund"]);
+  run("npm", ["ci", "--no-audit", "--no-fund", "--loglevel=error"]);
   writeFileSync(installedMark, wanted);
 }
 

@@ -8,17 +8,19 @@ import {
   emulatorCores,
   fileDialogs,
   findCoreBundleDirectory,
+  installTools,
   mediaRuntime,
   provideTools,
+  reportMissingTools,
 } from "./system-tools.ts";
 
 const root = path.dirname(import.meta.dirname);
 const electronPackage = path.join(root, "node_modules", "electron");
 
-if (!hasElectron() && provideTools([browser]).length > 0) {
-  console.log("Trying to fetch Electron instead...");
-  spawnSync(process.execPath, [path.join(electronPackage, "install.js")], { stdio: "inherit" });
-  if (!hasElectron()) process.exit(1);
+if (!hasElectron()) {
+  installTools([browser]);
+  if (!browser.isInstalled()) fetchElectron();
+  if (!hasElectron() && reportMissingTools([browser]).length > 0) process.exit(1);
 }
 provideTools([emulatorCores, mediaRuntime, fileDialogs]);
 
@@ -41,6 +43,11 @@ for (const signal of ["SIGINT", "SIGTERM"] as const) {
   process.on(signal, () => application.kill(signal));
 }
 application.on("exit", (code) => process.exit(code ?? 1));
+
+function fetchElectron(): void {
+  console.log("No browser is installed. Fetching Electron...");
+  spawnSync(process.execPath, [path.join(electronPackage, "install.js")], { stdio: "ignore" });
+}
 
 function findElectronProgram(): string {
   return createRequire(import.meta.url)(electronPackage);

@@ -51,24 +51,31 @@ export const virtualDisplay: SystemTool = {
   isInstalled: () => process.platform !== "linux" || isCommand("Xvfb"),
 };
 
-/** As root on Debian what is missing gets installed; elsewhere the command to do so is printed. */
+/** Installs what is missing, as root on Debian, or says how to; gives what is missing still. */
 export function provideTools(tools: SystemTool[]): SystemTool[] {
+  installTools(tools);
+  return reportMissingTools(tools);
+}
+
+export function installTools(tools: SystemTool[]): void {
   const missing = tools.filter((tool) => !tool.isInstalled());
-  if (missing.length === 0) return [];
+  if (missing.length === 0 || process.getuid?.() !== 0 || !isCommand("apt-get")) return;
+  console.log(`Installing ${missing.map((tool) => tool.name).join(", ")}...`);
   const packages = missing.flatMap((tool) => tool.debianPackages);
-  const names = missing.map((tool) => tool.name).join(", ");
-  if (process.getuid?.() === 0 && isCommand("apt-get")) {
-    console.log(`Installing ${names}...`);
-    const environment = { ...process.env, DEBIAN_FRONTEND: "noninteractive" };
-    for (const args of [["update"], ["install", "-y", "--no-install-recommends", ...packages]]) {
-      spawnSync("apt-get", args, { stdio: ["ignore", "ignore", "inherit"], env: environment });
-    }
+  for (const args of [["update"], ["install", "-y", "--no-install-recommends", ...packages]]) {
+    spawnSync("apt-get", args, {
+      env: { ...process.env, DEBIAN_FRONTEND: "noninteractive" },
+      stdio: ["ignore", "ignore", "inherit"],
+    });
   }
-  const stillMissing = tools.filter((tool) => !tool.isInstalled());
-  for (const tool of stillMissing) {
+}
+
+export function reportMissingTools(tools: SystemTool[]): SystemTool[] {
+  const missing = tools.filter((tool) => !tool.isInstalled());
+  for (const tool of missing) {
     console.warn(`Missing: ${tool.name}. Install with: ${installCommand(tool)}`);
   }
-  return stillMissing;
+  return missing;
 }
 
 /** Debian keeps its cores in one folder; the runner is told of it where none is bundled. */
