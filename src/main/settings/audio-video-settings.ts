@@ -5,6 +5,7 @@ import {
   isDesktopHardwareRenderFrameRateLimit,
   isDesktopShaderPresetId,
   isDesktopVideoPerformanceMode,
+  systemDefaultDeviceId,
 } from "@retrovane/shared/settings";
 import {
   hasMembers,
@@ -87,10 +88,12 @@ export function normalizeAudioVideoSettings(
 ): AudioVideoSettings {
   const audio = repairMembers(settings.audio, audioTests, defaults.audio);
   const video = repairMembers(settings.video, videoTests, defaults.video);
+  const output = normalizeDevice(audio.outputDeviceId, audio.outputDeviceLabel);
   return {
     audio: {
       emulatorVolume: toPercent(audio.emulatorVolume, defaults.audio.emulatorVolume),
-      ...normalizeOutputDevice(audio),
+      outputDeviceId: output.id,
+      outputDeviceLabel: output.label,
       startMuted: audio.startMuted,
     },
     video: {
@@ -112,14 +115,18 @@ export function normalizeVoiceSettings(
   given: Partial<AudioVideoSettings["voice"]> | null | undefined,
 ): AudioVideoSettings["voice"] {
   const voice = repairMembers(given, voiceTests, defaults.voice);
+  const input = normalizeDevice(voice.inputDeviceId, voice.inputDeviceLabel);
+  const output = normalizeDevice(voice.outputDeviceId, voice.outputDeviceLabel);
   return {
     activationThreshold: toPercent(voice.activationThreshold, defaults.voice.activationThreshold),
     echoCancellationEnabled: voice.echoCancellationEnabled,
     enabledByDefault: voice.enabledByDefault,
-    ...normalizeInputDevice(voice),
+    inputDeviceId: input.id,
+    inputDeviceLabel: input.label,
     mode: voice.mode,
     noiseSuppressionEnabled: voice.noiseSuppressionEnabled,
-    ...normalizeOutputDevice(voice),
+    outputDeviceId: output.id,
+    outputDeviceLabel: output.label,
     outputVolume: toPercent(voice.outputVolume, defaults.voice.outputVolume),
   };
 }
@@ -158,21 +165,8 @@ function toPercent(value: number, fallback: number): number {
   return Number.isFinite(value) ? Math.min(100, Math.max(0, Math.round(value))) : fallback;
 }
 
-const systemDefaultDeviceId = "systemDefault";
-
-function normalizeOutputDevice(device: {
-  outputDeviceId: string;
-  outputDeviceLabel: string | null;
-}) {
-  const outputDeviceId = device.outputDeviceId || systemDefaultDeviceId;
-  return { outputDeviceId, outputDeviceLabel: labelOf(outputDeviceId, device.outputDeviceLabel) };
-}
-
-function normalizeInputDevice(device: { inputDeviceId: string; inputDeviceLabel: string | null }) {
-  const inputDeviceId = device.inputDeviceId || systemDefaultDeviceId;
-  return { inputDeviceId, inputDeviceLabel: labelOf(inputDeviceId, device.inputDeviceLabel) };
-}
-
-function labelOf(deviceId: string, label: string | null): string | null {
-  return deviceId === systemDefaultDeviceId ? null : label;
+function normalizeDevice(id: string, label: string | null): { id: string; label: string | null } {
+  return id === "" || id === systemDefaultDeviceId
+    ? { id: systemDefaultDeviceId, label: null }
+    : { id, label };
 }
