@@ -11,6 +11,7 @@ import type {
 import { dialog, shell } from "electron";
 import { readJsonFile, writeFileAtomically } from "../../persistence/atomic-file.ts";
 import { isRecord } from "../../settings/members.ts";
+import { findFile } from "../find-file.ts";
 import type { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
 import { isSafePathSegment, sanitizeTitleAsFileName } from "../managed/path-segments.ts";
 import {
@@ -22,9 +23,9 @@ import {
 } from "../media/entry-texts.ts";
 import {
   createCacheKey,
-  findFile,
   listSubdirectoryNames,
   openDirectory,
+  readEntryDirectories,
   sortNewestFirst,
 } from "../media/media-files.ts";
 import {
@@ -166,9 +167,7 @@ export class DesktopClipLibraryService {
     const gameDirectoryPath = path.dirname(
       this.paths.resolveClipLibraryEntryDirectoryPath(gameId, "entry"),
     );
-    const entryIds = await listSubdirectoryNames(gameDirectoryPath);
-    const entries = await Promise.all(entryIds.map((entryId) => this.readEntry(gameId, entryId)));
-    return entries.filter((entry) => entry !== null);
+    return readEntryDirectories(gameDirectoryPath, (entryId) => this.readEntry(gameId, entryId));
   }
 
   private async readEntry(gameId: string, entryId: string): Promise<ClipLibraryEntry | null> {
@@ -189,9 +188,9 @@ export class DesktopClipLibraryService {
       ),
       sizeBytes: video.size,
       tags: normalizeTags(metadata.tags),
-      thumbnailUrl:
-        thumbnail &&
-        createDesktopClipLibraryThumbnailUrl(gameId, entryId, createCacheKey(thumbnail)),
+      thumbnailUrl: thumbnail
+        ? createDesktopClipLibraryThumbnailUrl(gameId, entryId, createCacheKey(thumbnail))
+        : null,
     };
   }
 
@@ -253,10 +252,10 @@ export function createClipLibraryVideoFileName(
   createdAt: Date,
 ): string {
   const name = `${gameTitle} - ${createModeLabel(mode)} - ${formatClipVideoDate(createdAt)}`;
-  // A dot left at the end by the cut would join the extension's.
+  // The cut may leave a dot, which would join the extension's, or half an emoji.
   const baseName = sanitizeTitleAsFileName(name)
     .slice(0, maxVideoBaseNameLength)
-    .replace(/[.\s]+$/, "");
+    .replace(/[.\s\p{Surrogate}]+$/u, "");
   return `${baseName || "Retrovane Clip"}${videoExtension}`;
 }
 

@@ -1,12 +1,6 @@
 import type { Stats } from "node:fs";
-import { mkdir, readdir, stat } from "node:fs/promises";
+import { mkdir, readdir } from "node:fs/promises";
 import { shell } from "electron";
-
-/** The file's information, or null when no regular file is there. */
-export async function findFile(filePath: string): Promise<Stats | null> {
-  const stats = await stat(filePath).catch(() => null);
-  return stats?.isFile() ? stats : null;
-}
 
 export function createCacheKey(file: Stats): string {
   return String(file.mtimeMs);
@@ -16,6 +10,18 @@ export function createCacheKey(file: Stats): string {
 export async function listSubdirectoryNames(directoryPath: string): Promise<string[]> {
   const entries = await readdir(directoryPath, { withFileTypes: true }).catch(() => []);
   return entries.filter((entry) => entry.isDirectory()).map((entry) => entry.name);
+}
+
+/** What can be read of a folder with a folder for each entry; a damaged one hides no other. */
+export async function readEntryDirectories<Entry>(
+  directoryPath: string,
+  readEntry: (entryId: string) => Promise<Entry | null>,
+): Promise<Entry[]> {
+  const entryIds = await listSubdirectoryNames(directoryPath);
+  const entries = await Promise.all(
+    entryIds.map((entryId) => readEntry(entryId).catch(() => null)),
+  );
+  return entries.filter((entry) => entry !== null);
 }
 
 export function sortNewestFirst<Entry>(entries: Entry[], timeOf: (entry: Entry) => string) {

@@ -5,10 +5,10 @@ import { Readable } from "node:stream";
 import type { ReadableStream } from "node:stream/web";
 import { desktopNetplaySaveStateSessionKey } from "@retrovane/shared/emulation";
 import { type CustomScheme, protocol } from "electron";
+import { findFile } from "../find-file.ts";
 import type { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
 import { isSafePathSegment } from "../managed/path-segments.ts";
 import { parseRangeHeader } from "./byte-range.ts";
-import { findFile } from "./media-files.ts";
 import {
   desktopArtworkProtocolScheme,
   desktopClipLibraryProtocolScheme,
@@ -54,11 +54,9 @@ export function registerDesktopSaveStatePreviewProtocol(paths: Paths): void {
   serveImages(desktopSaveStatePreviewProtocolScheme, (url) => {
     const preview = parseSaveStatePreviewRequest(url);
     if (!preview) return null;
-    const { coreId, gameId, saveDataMode, slotId } = preview;
+    const { coreId, gameId, isNetplay, slotId } = preview;
     if (coreId === null) return paths.resolveSaveStatePreviewFilePath(gameId, slotId);
-    if (saveDataMode === "singlePlayer") {
-      return paths.resolveCoreSaveStatePreviewFilePath(gameId, coreId, slotId);
-    }
+    if (!isNetplay) return paths.resolveCoreSaveStatePreviewFilePath(gameId, coreId, slotId);
     return paths.resolveNetplayCoreSaveStatePreviewFilePath(
       gameId,
       coreId,
@@ -139,31 +137,25 @@ function notFound(): Response {
 }
 
 /** Older addresses put the file name in the place of the host. */
-export function normalizeRelativeArtworkPath(url: URL): string | null {
+function normalizeRelativeArtworkPath(url: URL): string | null {
   const rawPath = url.host === managedMediaHost ? url.pathname : `${url.host}${url.pathname}`;
-  const relativePath = decode(rawPath)?.replace(/^\/+/, "");
+  const relativePath = decode(rawPath)?.replace(/^\/+|\/+$/g, "");
   return relativePath && !relativePath.includes("..") ? relativePath : null;
 }
 
-export function parseSaveStatePreviewRequest(url: URL) {
+function parseSaveStatePreviewRequest(url: URL) {
   const segments = parseSegments(url);
   if (!segments?.every(isSafePathSegment)) return null;
   const isNetplay = segments[0] === "netplay";
-  const fileName = segments.pop();
-  const [gameId, coreId = null] = isNetplay ? segments.slice(1) : segments;
-  const hasSoundLength = isNetplay
-    ? segments.length === 3
-    : segments.length === 1 || segments.length === 2;
-  if (!hasSoundLength || !gameId || !fileName?.endsWith(".png")) return null;
-  return {
-    coreId,
-    gameId,
-    saveDataMode: isNetplay ? ("netplay" as const) : ("singlePlayer" as const),
-    slotId: fileName.slice(0, -".png".length),
-  };
+  const [gameId, ...names] = isNetplay ? segments.slice(1) : segments;
+  const fileName = names.pop();
+  const [coreId = null, ...others] = names;
+  if (!gameId || !fileName?.endsWith(".png")) return null;
+  if (others.length > 0 || (isNetplay && coreId === null)) return null;
+  return { coreId, gameId, isNetplay, slotId: fileName.slice(0, -".png".length) };
 }
 
-export function parseClipRequest(url: URL) {
+function parseClipRequest(url: URL) {
   const segments = parseSegments(url);
   if (segments?.length !== 3 || !segments.every(isSafePathSegment)) return null;
   const [gameId, entryId, fileName] = segments as [string, string, string];

@@ -1,8 +1,15 @@
 import { createWriteStream } from "node:fs";
+import { readFile } from "node:fs/promises";
 import { pipeline } from "node:stream/promises";
 import { ZipFile } from "yazl";
 import { replaceFileAtomically } from "../../persistence/atomic-file.ts";
-import { isRecord } from "../../settings/members.ts";
+import {
+  hasMembers,
+  isRecord,
+  isText,
+  isTextOrNull,
+  type MemberTests,
+} from "../../settings/members.ts";
 import { ZipArchiveReader } from "../archive/zip-archive-reader.ts";
 import {
   normalizeSaveStateLibraryEntryMetadata,
@@ -45,14 +52,14 @@ export class DesktopSaveStateLibraryArchiveCodec {
     };
     const zip = new ZipFile();
     zip.addBuffer(Buffer.from(JSON.stringify(manifest, null, 2)), manifestEntryName);
-    zip.addFile(archive.stateFilePath, "state.ss");
-    if (archive.previewFilePath) zip.addFile(archive.previewFilePath, "preview.png");
+    zip.addBuffer(await readFile(archive.stateFilePath), "state.ss");
+    if (archive.previewFilePath) {
+      zip.addBuffer(await readFile(archive.previewFilePath), "preview.png");
+    }
     zip.end();
-    await replaceFileAtomically(archive.archiveFilePath, async (temporaryPath) => {
-      const unreadableFile = new Promise<never>((_resolve, reject) => zip.on("error", reject));
-      const written = pipeline(zip.outputStream, createWriteStream(temporaryPath));
-      await Promise.race([written, unreadableFile]);
-    });
+    await replaceFileAtomically(archive.archiveFilePath, (temporaryPath) =>
+      pipeline(zip.outputStream, createWriteStream(temporaryPath)),
+    );
   }
 
   async readArchive(archiveFilePath: string): Promise<SaveStateArchiveContent> {
@@ -65,11 +72,14 @@ export class DesktopSaveStateLibraryArchiveCodec {
     if (!(await hasUsableSize(archive, state, maxImportedStateBytes))) {
       throw new Error("The save state archive does not contain a usable state file.");
     }
-    const stateBytes = await archive.readEntryBuffer(state);
+    const stateBytes = await readWhole(archive, state);
     if (!stateBytes) throw new Error("The save state archive state file could not be read.");
     return {
       metadata: normalizeSaveStateLibraryEntryMetadata(manifest.metadata),
-      previewBytes: preview ? await readBounded(archive, preview, maxImportedPreviewBytes) : null,
+      previewBytes:
+        typeof preview === "string"
+          ? await readBounded(archive, preview, maxImportedPreviewBytes)
+          : null,
       stateBytes,
     };
   }
@@ -80,25 +90,45 @@ async function readBounded(
   entryName: string,
   maxBytes: number,
 ): Promise<Buffer | null> {
-  if (!(await hasUsableSize(archive, entryName, maxBytes))) return null;
-  return (await archive.readEntryBuffer(entryName)) ?? null;
+  return (await hasUsableSize(archive, entryName, maxBytes)) ? readWhole(archive, entryName) : null;
 }
 
-/** The reader stops inflating at the size that the archive states. */
 async function hasUsableSize(archive: ZipArchiveReader, entryName: string, maxBytes: number) {
   const size = (await archive.getEntry(entryName))?.size ?? 0;
   return size >= 1 && size <= maxBytes;
 }
 
+/** The reader gives up on an entry that inflates beyond the size that the archive states. */
+async function readWhole(archive: ZipArchiveReader, entryName: string): Promise<Buffer | null> {
+  return (await archive.readEntryPrefix(entryName, Number.POSITIVE_INFINITY)) ?? null;
+}
+
+type ArchivedMetadata = Omit<
+  SaveStateLibraryEntryMetadata,
+  "createdAt" | "notesFormat" | "updatedAt"
+>;
+
+const metadataTests: MemberTests<ArchivedMetadata> = {
+  coreId: isTextOrNull,
+  gameId: isText,
+  gameTitle: isTextOrNull,
+  id: isText,
+  notes: isTextOrNull,
+  sourceSlotId: isText,
+  tags: (tags) => Array.isArray(tags) && tags.every(isText),
+  title: isText,
+};
+
 function parseManifest(bytes: Buffer | null): SaveStateArchiveManifest | null {
   const manifest = parseJson(bytes);
-  if (!isRecord(manifest) || !isRecord(manifest.files) || !isRecord(manifest.metadata)) return null;
-  const { gameId, id, sourceSlotId, title } = manifest.metadata;
-  const texts = [manifest.exportedAt, manifest.files.state, gameId, id, sourceSlotId, title];
   const isAcceptable =
+    isRecord(manifest) &&
     manifest.format === "retrovane-save-state" &&
     manifest.formatVersion === 1 &&
-    texts.every((text) => typeof text === "string");
+    isText(manifest.exportedAt) &&
+    isRecord(manifest.files) &&
+    isText(manifest.files.state) &&
+    hasMembers(manifest.metadata, metadataTests, ["coreId", "gameTitle", "notes", "tags"]);
   return isAcceptable ? (manifest as unknown as SaveStateArchiveManifest) : null;
 }
 

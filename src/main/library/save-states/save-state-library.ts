@@ -9,6 +9,7 @@ import type {
 import { dialog, shell } from "electron";
 import { readJsonFile, writeFileAtomically } from "../../persistence/atomic-file.ts";
 import { isRecord } from "../../settings/members.ts";
+import { findFile } from "../find-file.ts";
 import type { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
 import { isSafePathSegment } from "../managed/path-segments.ts";
 import {
@@ -18,8 +19,8 @@ import {
 } from "../media/entry-texts.ts";
 import {
   createCacheKey,
-  findFile,
   listSubdirectoryNames,
+  readEntryDirectories,
   sortNewestFirst,
 } from "../media/media-files.ts";
 import { createDesktopSaveStateLibraryPreviewUrl } from "../media/media-urls.ts";
@@ -122,7 +123,10 @@ export class DesktopSaveStateLibraryService {
 
   async revealSaveStateLibraryEntry({ entryId, gameId }: EntryRequest): Promise<void> {
     assertSafeIds(gameId, entryId);
-    const { stateFilePath } = await this.requireEntryFiles(gameId, entryId);
+    const { stateFilePath } = this.resolveEntryFiles(gameId, entryId);
+    if (!(await findFile(stateFilePath))) {
+      throw new Error("Save state library file was not found.");
+    }
     shell.showItemInFolder(stateFilePath);
   }
 
@@ -131,24 +135,21 @@ export class DesktopSaveStateLibraryService {
   ): Promise<{ filePath: string | null }> {
     const { entryId, gameId } = request;
     assertSafeIds(gameId, entryId);
-    const metadata = await this.readMetadata(gameId, entryId);
-    if (!metadata) throw new Error("Save state library entry was not found.");
-    const files = await this.requireEntryFiles(gameId, entryId);
+    const entry = await this.readEntry(gameId, entryId);
+    if (!entry) throw new Error("Save state library entry was not found.");
+    const { previewImageUrl, stateSizeBytes: _stateSizeBytes, ...metadata } = entry;
+    const { previewFilePath, stateFilePath } = this.resolveEntryFiles(gameId, entryId);
     const { canceled, filePath } = await dialog.showSaveDialog({
       title: "Export Save State",
-      defaultPath: `${sanitizeExportFileName(metadata.title, "Retrovane Save State")}.rvsave`,
+      defaultPath: `${sanitizeExportFileName(entry.title, "Retrovane Save State")}.rvsave`,
       filters: [archiveFilter],
     });
     if (canceled || !filePath) return { filePath: null };
     await this.archiveCodec.writeArchive({
       archiveFilePath: filePath,
-      metadata: inArchiveOrder({
-        ...metadata,
-        gameTitle: request.gameTitle ?? metadata.gameTitle ?? null,
-        tags: normalizeSaveStateTags(metadata.tags),
-      }),
-      previewFilePath: (await findFile(files.previewFilePath)) && files.previewFilePath,
-      stateFilePath: files.stateFilePath,
+      metadata: { ...metadata, gameTitle: request.gameTitle ?? entry.gameTitle },
+      previewFilePath: previewImageUrl && previewFilePath,
+      stateFilePath,
     });
     return { filePath };
   }
@@ -162,23 +163,30 @@ export class DesktopSaveStateLibraryService {
     const [archiveFilePath] = filePaths;
     if (canceled || !archiveFilePath) return { entry: null };
 
-    const archive = await this.archiveCodec.readArchive(archiveFilePath);
-    const { coreId, gameId, sourceSlotId } = archive.metadata;
-    assertSafeIds(gameId, sourceSlotId, coreId);
+    const {
+      metadata: archived,
+      previewBytes,
+      stateBytes,
+    } = await this.archiveCodec.readArchive(archiveFilePath);
+    assertSafeIds(archived.gameId, archived.sourceSlotId, archived.coreId);
     const importedAt = new Date().toISOString();
-    const metadata = inArchiveOrder({
-      ...archive.metadata,
-      coreId: coreId ?? null,
+    const metadata: SaveStateLibraryEntryMetadata = {
+      coreId: archived.coreId ?? null,
       createdAt: importedAt,
+      gameId: archived.gameId,
+      gameTitle: archived.gameTitle,
       id: randomUUID(),
-      tags: normalizeSaveStateTags(archive.metadata.tags),
-      title: normalizeTitle(archive.metadata.title, maxTitleLength) ?? "Imported Save State",
+      notes: archived.notes,
+      notesFormat: archived.notesFormat,
+      sourceSlotId: archived.sourceSlotId,
+      tags: normalizeSaveStateTags(archived.tags),
+      title: normalizeTitle(archived.title, maxTitleLength) ?? "Imported Save State",
       updatedAt: importedAt,
-    });
-    const files = this.resolveEntryFiles(gameId, metadata.id);
+    };
+    const files = this.resolveEntryFiles(metadata.gameId, metadata.id);
     await mkdir(files.directoryPath, { recursive: true });
-    await writeFile(files.stateFilePath, archive.stateBytes);
-    if (archive.previewBytes) await writeFile(files.previewFilePath, archive.previewBytes);
+    await writeFile(files.stateFilePath, stateBytes);
+    if (previewBytes) await writeFile(files.previewFilePath, previewBytes);
     const entry = await this.writeMetadata(
       metadata,
       "Imported save state could not be read after import.",
@@ -189,9 +197,7 @@ export class DesktopSaveStateLibraryService {
   private async listEntriesForGame(gameId: string): Promise<SaveStateLibraryEntry[]> {
     if (!isSafePathSegment(gameId)) return [];
     const gameDirectoryPath = path.dirname(this.resolveEntryFiles(gameId, "entry").directoryPath);
-    const entryIds = await listSubdirectoryNames(gameDirectoryPath);
-    const entries = await Promise.all(entryIds.map((entryId) => this.readEntry(gameId, entryId)));
-    return entries.filter((entry) => entry !== null);
+    return readEntryDirectories(gameDirectoryPath, (entryId) => this.readEntry(gameId, entryId));
   }
 
   private async readEntry(gameId: string, entryId: string): Promise<SaveStateLibraryEntry | null> {
@@ -209,9 +215,9 @@ export class DesktopSaveStateLibraryService {
       id: entryId,
       notes: metadata.notes,
       notesFormat: metadata.notesFormat,
-      previewImageUrl:
-        preview &&
-        createDesktopSaveStateLibraryPreviewUrl(gameId, entryId, createCacheKey(preview)),
+      previewImageUrl: preview
+        ? createDesktopSaveStateLibraryPreviewUrl(gameId, entryId, createCacheKey(preview))
+        : null,
       sourceSlotId: metadata.sourceSlotId,
       stateSizeBytes: state.size,
       tags: normalizeSaveStateTags(metadata.tags),
@@ -245,14 +251,6 @@ export class DesktopSaveStateLibraryService {
     return entry;
   }
 
-  private async requireEntryFiles(gameId: string, entryId: string) {
-    const files = this.resolveEntryFiles(gameId, entryId);
-    if (!(await findFile(files.stateFilePath))) {
-      throw new Error("Save state library file was not found.");
-    }
-    return files;
-  }
-
   private resolveEntryFiles(gameId: string, entryId: string) {
     return {
       directoryPath: this.paths.resolveSaveStateLibraryEntryDirectoryPath(gameId, entryId),
@@ -267,23 +265,7 @@ function createDefaultTitle(slotId: string, createdAt: Date): string {
   return `${slotId.replace("slot-", "Slot ")} - ${createdAt.toLocaleString()}`;
 }
 
-function inArchiveOrder(metadata: SaveStateLibraryEntryMetadata): SaveStateLibraryEntryMetadata {
-  return {
-    coreId: metadata.coreId,
-    createdAt: metadata.createdAt,
-    gameId: metadata.gameId,
-    gameTitle: metadata.gameTitle,
-    id: metadata.id,
-    notes: metadata.notes,
-    notesFormat: metadata.notesFormat,
-    sourceSlotId: metadata.sourceSlotId,
-    tags: metadata.tags,
-    title: metadata.title,
-    updatedAt: metadata.updatedAt,
-  };
-}
-
 function assertSafeIds(gameId: string, entryOrSlotId: string, coreId?: string | null): void {
-  const ids = coreId ? [gameId, entryOrSlotId, coreId] : [gameId, entryOrSlotId];
+  const ids = [gameId, entryOrSlotId, coreId ?? "none"];
   if (!ids.every(isSafePathSegment)) throw new Error("Invalid save state library identifier.");
 }

@@ -25,11 +25,11 @@ export class DesktopSaveStateSlotService {
   constructor(private readonly paths: DesktopManagedLibraryPathResolver) {}
 
   async listSaveStates(request: SaveStateSlotsRequest): Promise<SaveStateSlot[]> {
-    assertSlotRequest(request);
     const slotIds = resolveSaveStateSlotIdsForMode(request.saveDataMode);
-    const [firstSlotId] = slotIds as [SaveStateSlotId];
-    const firstSlot = this.resolveSlotFiles({ ...request, slotId: firstSlotId });
-    await mkdir(path.dirname(firstSlot.current.stateFilePath), { recursive: true });
+    const firstSlot = { ...request, slotId: slotIds[0] as SaveStateSlotId };
+    assertSlotRequest(firstSlot);
+    const { current } = this.resolveSlotFiles(firstSlot);
+    await mkdir(path.dirname(current.stateFilePath), { recursive: true });
     return Promise.all(slotIds.map((slotId) => this.readSlot(request, slotId)));
   }
 
@@ -124,14 +124,9 @@ export function assertNetplayCore({ coreId, saveDataMode }: SaveStateSlotsReques
   }
 }
 
-function assertSlotRequest(request: SaveStateSlotsRequest & { slotId?: string }): void {
-  const ids = [request.gameId, request.coreId ?? undefined, request.slotId];
-  if (
-    !isSafePathSegment(request.gameId) ||
-    !ids.every((id) => id === undefined || isSafePathSegment(id))
-  ) {
-    throw new Error("Invalid save state identifier.");
-  }
+function assertSlotRequest(request: SaveStateSlotRequest): void {
+  const ids = [request.gameId, request.slotId, request.coreId ?? "none"];
+  if (!ids.every(isSafePathSegment)) throw new Error("Invalid save state identifier.");
   assertNetplayCore(request);
 }
 

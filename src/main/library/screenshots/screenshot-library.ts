@@ -7,12 +7,12 @@ import type {
 } from "@retrovane/shared/emulation";
 import { dialog, shell } from "electron";
 import { writeFileAtomically } from "../../persistence/atomic-file.ts";
+import { findFile } from "../find-file.ts";
 import type { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
 import { isSafePathSegment } from "../managed/path-segments.ts";
 import { collapseWhitespace, sanitizeExportFileName } from "../media/entry-texts.ts";
 import {
   createCacheKey,
-  findFile,
   listSubdirectoryNames,
   openDirectory,
   sortNewestFirst,

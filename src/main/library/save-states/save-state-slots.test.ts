@@ -1,0 +1,95 @@
+import { readdir } from "node:fs/promises";
+import path from "node:path";
+import type { SaveStateSlot, SaveStateSlotsRequest } from "@retrovane/shared/emulation";
+import { app } from "electron";
+import { beforeEach, expect, it } from "vitest";
+import { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
+import { createTestFolder, writeFiles } from "../testing/test-files.ts";
+import { DesktopSaveStateSlotService } from "./save-state-slots.ts";
+
+const slots = new DesktopSaveStateSlotService(new DesktopManagedLibraryPathResolver());
+const ofCore: SaveStateSlotsRequest = { coreId: "core", gameId: "game" };
+const ofNetplay: SaveStateSlotsRequest = { ...ofCore, saveDataMode: "netplay" };
+let folder: string;
+
+beforeEach(async () => {
+  const userData = await createTestFolder();
+  app.setPath("userData", userData);
+  folder = path.join(userData, "managed-library", "save-states");
+});
+
+/** Where each filled slot's files are, and under which address its preview shows. */
+function describeFilled(listed: SaveStateSlot[]): string[] {
+  return listed
+    .filter((slot) => slot.exists)
+    .map(({ previewImageUrl, slotId, stateFilePath, updatedAt }) => {
+      expect(Date.parse(updatedAt ?? "")).toBeGreaterThan(0);
+      const preview = previewImageUrl?.replace("retrovane-state-preview://managed/", "");
+      const statePath = path.relative(folder, stateFilePath ?? "").replaceAll(path.sep, "/");
+      return `${slotId}: ${statePath}, ${preview?.replace(/\?v=[\d.]+$/, "") ?? "no preview"}`;
+    });
+}
+
+it.each([
+  [
+    ofCore,
+    ["slot-1", "slot-2", "slot-3", "slot-4", "slot-5", "quick-save", "autosave"],
+    "game/core",
+  ],
+  [
+    { gameId: "game" },
+    ["slot-1", "slot-2", "slot-3", "slot-4", "slot-5", "quick-save", "autosave"],
+    "game",
+  ],
+  [
+    ofNetplay,
+    ["autosave", "slot-1", "slot-2", "slot-3", "slot-4", "slot-5"],
+    ".netplay/game/core/netplay",
+  ],
+])("lists %j as empty slots and makes their folder", async (request, slotIds, directoryPath) => {
+  const listed = await slots.listSaveStates(request);
+  expect(listed.map(({ slotId }) => slotId)).toEqual(slotIds);
+  expect(listed[0]).toEqual({
+    exists: false,
+    previewImageUrl: null,
+    slotId: slotIds[0],
+    stateFilePath: null,
+    updatedAt: null,
+  });
+  expect(await readdir(path.join(folder, directoryPath))).toEqual([]);
+});
+
+it("uncovers the state of an older version when the core's own is deleted", async () => {
+  await writeFiles(folder, {
+    "game/slot-1.ss": "",
+    "game/slot-1.png": "",
+    "game/core/slot-1.ss": "",
+    "game/core/slot-1.png": "",
+    ".netplay/game/core/netplay/slot-1.ss": "",
+  });
+  const slot = { ...ofCore, slotId: "slot-1" };
+  const steps = [
+    await slots.listSaveStates(ofCore),
+    await slots.deleteSaveState(slot),
+    await slots.deleteSaveState(slot),
+    await slots.listSaveStates(ofNetplay),
+    await slots.deleteSaveState({ ...ofNetplay, slotId: "slot-1" }),
+  ];
+  expect(steps.map(describeFilled)).toEqual([
+    ["slot-1: game/core/slot-1.ss, game/core/slot-1.png"],
+    ["slot-1: game/slot-1.ss, game/slot-1.png"],
+    [],
+    ["slot-1: .netplay/game/core/netplay/slot-1.ss, no preview"],
+    [],
+  ]);
+});
+
+it.each([
+  [{ gameId: ".." }, "Invalid save state identifier."],
+  [{ gameId: "." }, "Invalid save state identifier."],
+  [{ coreId: "", gameId: "game" }, "Invalid save state identifier."],
+  [{ gameId: "game", slotId: "a/b" }, "Invalid save state identifier."],
+  [{ gameId: "game", saveDataMode: "netplay" }, "Netplay save states require a core."],
+] as const)("refuses %j", async (request, message) => {
+  await expect(slots.deleteSaveState({ slotId: "slot-1", ...request })).rejects.toThrow(message);
+});
