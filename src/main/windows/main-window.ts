@@ -23,6 +23,7 @@ export function createMainWindow({ configureInitialWindow }: MainWindowOptions =
   registerCloseHandshake(window);
   guardNavigation(window);
   loadOwnPage(window).catch((error) => {
+    if (window.isDestroyed()) return;
     console.error("Failed to load the page of the main window.", error);
     window.show();
   });

@@ -1,7 +1,7 @@
-import { isEnvironmentFlagOn } from "@retrovane/shared/environment";
 import { DesktopIpcChannel } from "@retrovane/shared/ipc";
 import type { DesktopWindowStateSnapshot } from "@retrovane/shared/window";
 import type { BrowserWindow } from "electron";
+import { isRunnerDebugLoggingEnabled } from "../runner/diagnostics/debug-logging.ts";
 
 export function createWindowStateSnapshot(window: BrowserWindow): DesktopWindowStateSnapshot {
   return { isFocused: window.isFocused(), isMaximized: window.isMaximized() };
@@ -9,7 +9,7 @@ export function createWindowStateSnapshot(window: BrowserWindow): DesktopWindowS
 
 /** Tells the page about its window at the moments that it shows. */
 export function registerWindowStateSender(window: BrowserWindow): void {
-  const logsState = isEnvironmentFlagOn(process.env.RETROVANE_RUNNER_DEBUG_LOGS);
+  const logsState = isRunnerDebugLoggingEnabled();
 
   const sendWindowState = () => {
     if (logsState) {

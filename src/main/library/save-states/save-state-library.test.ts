@@ -51,7 +51,8 @@ describe("a kept state", () => {
   });
 
   it("of netplay is marked as such", async () => {
-    const request = { ...slot, saveDataMode: "netplay", tags: ["Boss", "netplay"] } as const;
+    const saveDataMode = "netplay" as const;
+    const request = { ...slot, saveDataMode, tags: ["Boss", "netplay"] };
     const entry = await library.copySaveStateSlotToLibrary(request);
     expect(entry).toMatchObject({ previewImageUrl: null, tags: ["netplay", "Boss"] });
     expect(await readFile(entryPath(entry, "state.ss"), "utf8")).toBe("together");

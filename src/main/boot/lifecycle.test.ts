@@ -1,0 +1,93 @@
+import type { RunnerStatusSnapshot } from "@retrovane/shared/emulation";
+import { defaultDesktopAudioVideoSettingsSnapshot as settings } from "@retrovane/shared/settings";
+import { app, protocol } from "electron";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { DesktopManagedLibraryPathResolver } from "../library/managed/managed-library-paths.ts";
+import { DesktopGameplayPowerSaveBlocker } from "../power/gameplay-power-save-blocker.ts";
+import { DesktopDisplayModeService } from "../settings/display-mode.ts";
+import { FakeWindow } from "../windows/testing/fake-window.ts";
+import { type LongLivedObjects, registerApplicationLifecycle } from "./lifecycle.ts";
+
+vi.mock("electron", async (importOriginal) => ({
+  ...(await importOriginal<object>()),
+  BrowserWindow: (await import("../windows/testing/fake-window.ts")).FakeWindow,
+}));
+vi.mock("../ipc/register-ipc-handlers.ts", () => ({ registerDesktopIpcHandlers: () => {} }));
+
+const quit = vi.spyOn(app, "quit");
+const error = vi.spyOn(console, "error");
+const runner = {
+  startIfPresent: vi.fn(),
+  stop: vi.fn(),
+  subscribe: vi.fn((_listener: (status: RunnerStatusSnapshot) => void) => () => {}),
+};
+
+function start(): DesktopGameplayPowerSaveBlocker {
+  const desktopGameplayPowerSaveBlocker = new DesktopGameplayPowerSaveBlocker();
+  registerApplicationLifecycle({
+    desktopAudioVideoSettingsService: { getSettings: async () => settings },
+    desktopDisplayModeService: new DesktopDisplayModeService(),
+    desktopGameplayPowerSaveBlocker,
+    desktopManagedLibraryPathResolver: new DesktopManagedLibraryPathResolver(),
+    runnerProcessManager: runner,
+  } as unknown as LongLivedObjects);
+  return desktopGameplayPowerSaveBlocker;
+}
+
+beforeEach(() => {
+  FakeWindow.closeAll();
+  vi.clearAllMocks();
+  quit.mockImplementation(() => {});
+  error.mockImplementation(() => {});
+  vi.spyOn(protocol, "handle").mockImplementation(() => {});
+});
+
+afterEach(() => {
+  for (const event of ["activate", "before-quit", "window-all-closed"]) {
+    app.removeAllListeners(event);
+  }
+});
+
+it("at a quit in mid-play, ends the runner and closes without asking the page", async () => {
+  const blocker = start();
+  await vi.waitFor(() => expect(app.listenerCount("activate")).toBe(1));
+  const [window] = FakeWindow.getAllWindows() as [FakeWindow];
+  window.webContents.emit("did-finish-load");
+  const stopBlocker = vi.spyOn(blocker, "stop");
+  expect(window.close()).toBe(false);
+  app.emit("before-quit");
+  expect(window.close()).toBe(true);
+  expect(runner.stop).toHaveBeenCalledOnce();
+  expect(stopBlocker).toHaveBeenCalledOnce();
+});
+
+it("opens a window again only when there is none", async () => {
+  start();
+  await vi.waitFor(() => expect(app.listenerCount("activate")).toBe(1));
+  app.emit("activate");
+  expect(FakeWindow.getAllWindows()).toHaveLength(1);
+  FakeWindow.closeAll();
+  app.emit("activate");
+  await vi.waitFor(() => expect(FakeWindow.getAllWindows()).toHaveLength(1));
+});
+
+it.each([
+  ["linux", 1],
+  ["darwin", 0],
+] as const)("on %s, closing the last window quits %i times", (platform, count) => {
+  start();
+  vi.spyOn(process, "platform", "get").mockReturnValue(platform);
+  app.emit("window-all-closed");
+  expect(quit).toHaveBeenCalledTimes(count);
+});
+
+it("says that it can't start, and quits", async () => {
+  const failure = new Error("no runner");
+  runner.startIfPresent.mockImplementationOnce(() => {
+    throw failure;
+  });
+  start();
+  await vi.waitFor(() => expect(quit).toHaveBeenCalledOnce());
+  expect(error.mock.calls).toEqual([["Failed to start Retrovane Desktop.", failure]]);
+  expect(FakeWindow.getAllWindows()).toEqual([]);
+});

@@ -1,0 +1,77 @@
+import path from "node:path";
+import { app } from "electron";
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { createTestFolder, type TestFiles, writeFiles } from "../library/testing/test-files.ts";
+import { loadDesktopEnvironment } from "./environment-files.ts";
+import { configureDesktopProfilePaths, normalizeProfileName } from "./profile.ts";
+
+let folder: string;
+const environment = process.env;
+
+beforeEach(async () => {
+  folder = await createTestFolder();
+  process.env = { ...environment };
+});
+
+afterEach(() => {
+  process.env = environment;
+  vi.restoreAllMocks();
+});
+
+describe("the environment files", () => {
+  async function load(files: TestFiles): Promise<string | undefined> {
+    await writeFiles(folder, { "tree/.git/HEAD": "", "tree/work/notes": "", ...files });
+    vi.spyOn(process, "cwd").mockReturnValue(path.join(folder, "tree", "work"));
+    vi.spyOn(app, "getAppPath").mockReturnValue(path.join(folder, "tree", "application"));
+    loadDesktopEnvironment();
+    return process.env.RETROVANE_TEST;
+  }
+
+  const value = "RETROVANE_TEST";
+
+  it.each<[TestFiles, string | undefined]>([
+    [{ "tree/work/.env.local": `${value}=local`, "tree/work/.env": `${value}=shared` }, "local"],
+    [{ "tree/work/.env": `${value}=near`, "tree/.env.local": `${value}=far` }, "near"],
+    [{ "tree/work/apps/desktop/.env": `${value}="in quotes" # note` }, "in quotes"],
+    [{ "tree/.env": `${value}=top` }, "top"],
+    [{ ".env": `${value}=above the tree` }, undefined],
+    [{ "tree/application/.env": `${value}=application`, "tree/.env": `${value}=top` }, "top"],
+  ])("%j set %j", async (files, expected) => {
+    expect(await load(files)).toBe(expected);
+  });
+
+  it("never change what is set, even to nothing", async () => {
+    process.env.RETROVANE_TEST = "";
+    expect(await load({ "tree/work/.env": `${value}=file` })).toBe("");
+  });
+
+  it("of the working folder mean nothing to an installed application", async () => {
+    vi.spyOn(app, "isPackaged", "get").mockReturnValue(true);
+    const files = { "tree/application/.env": `${value}=own`, "tree/work/.env": `${value}=stray` };
+    expect(await load(files)).toBe("own");
+  });
+});
+
+describe("the profile", () => {
+  it.each([
+    [" my profile!! ", "my-profile-"],
+    ["  ", null],
+    [undefined, null],
+  ])("%j is called %j", (name, expected) => {
+    expect(normalizeProfileName(name)).toBe(expected);
+  });
+
+  it("moves all that the application keeps into its folder", () => {
+    vi.spyOn(console, "info").mockImplementation(() => {});
+    vi.spyOn(process, "cwd").mockReturnValue(folder);
+    process.env.RETROVANE_DESKTOP_PROFILE = "a";
+    process.env.RETROVANE_DESKTOP_PROFILE_ROOT = "profiles";
+    configureDesktopProfilePaths();
+    const names = ["userData", "sessionData", "logs", "crashDumps"] as const;
+    expect(names.map((name) => path.relative(folder, app.getPath(name)))).toEqual(
+      ["user-data", "session-data", "logs", "crash-dumps"].map((name) =>
+        path.join("profiles", "a", name),
+      ),
+    );
+  });
+});

@@ -1,0 +1,62 @@
+import { defaultDesktopAudioVideoSettingsSnapshot as defaults } from "@retrovane/shared/settings";
+import { app } from "electron";
+import { beforeEach, expect, it, vi } from "vitest";
+import { createTestFolder } from "../library/testing/test-files.ts";
+import type { RunnerProcessManager } from "../runner/runner-process-manager.ts";
+import { DesktopAudioVideoSettingsService } from "../settings/audio-video-settings.ts";
+import { DesktopDisplayModeService } from "../settings/display-mode.ts";
+import { DesktopSettingsFile } from "../settings/settings-file.ts";
+import { FakeWindow } from "../windows/testing/fake-window.ts";
+import { registerDesktopSettingsIpcHandlers } from "./settings-handlers.ts";
+import { receivePageRequests } from "./testing/page-requests.ts";
+
+vi.mock("electron", async (importOriginal) => ({
+  ...(await importOriginal<object>()),
+  BrowserWindow: (await import("../windows/testing/fake-window.ts")).FakeWindow,
+}));
+
+const { ask } = receivePageRequests();
+const setHardwareRenderFrameRateLimit = vi.fn(async () => {});
+const setVideoPerformanceMode = vi.fn(async () => {});
+const { video } = defaults;
+
+beforeEach(async () => {
+  app.setPath("userData", await createTestFolder());
+  vi.clearAllMocks();
+});
+
+registerDesktopSettingsIpcHandlers({
+  desktopAudioVideoSettingsService: new DesktopAudioVideoSettingsService(new DesktopSettingsFile()),
+  desktopDisplayModeService: new DesktopDisplayModeService(),
+  runnerProcessManager: {
+    setHardwareRenderFrameRateLimit,
+    setVideoPerformanceMode,
+  } as unknown as RunnerProcessManager,
+} as Parameters<typeof registerDesktopSettingsIpcHandlers>[0]);
+
+it("brings new video settings to the running game, and a new display mode to the window", async () => {
+  const window = new FakeWindow();
+  const sharp = { ...video, performanceMode: "quality" };
+  expect(await ask("saveVideoSettings", sharp, { window })).toEqual({ ...defaults, video: sharp });
+  expect(setVideoPerformanceMode.mock.lastCall).toEqual([
+    { performanceMode: "quality", sessionId: null },
+  ]);
+  expect(setHardwareRenderFrameRateLimit.mock.lastCall).toEqual([
+    { hardwareRenderFrameRateLimit: 60, sessionId: null },
+  ]);
+  expect(window.calls).toEqual([]);
+
+  const full = { ...sharp, displayMode: "fullscreen" };
+  await ask("saveAudioVideoSettings", { ...defaults, video: full }, { window });
+  expect(window.calls).toEqual([["setFullScreen", true]]);
+});
+
+it("saves also when no window asks and the runner refuses", async () => {
+  const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
+  setVideoPerformanceMode.mockRejectedValueOnce(new Error("refused"));
+  const wide = { ...video, aspectRatio: "wide", displayMode: "fullscreen" };
+  expect(await ask("saveVideoSettings", wide)).toEqual({ ...defaults, video: wide });
+  await vi.waitFor(() =>
+    expect(warn).toHaveBeenCalledWith("Failed to apply video performance mode.", expect.any(Error)),
+  );
+});
