@@ -67,5 +67,8 @@ function subscribe(key: DesktopIpcEventKey, listener: (...payload: unknown[]) =>
   const channel = DesktopIpcChannel[key];
   const handle = (_event: IpcRendererEvent, ...payload: unknown[]) => listener(...payload);
   ipcRenderer.on(channel, handle);
-  return () => ipcRenderer.off(channel, handle);
+  // Nothing is returned: the page must not get hold of the renderer's channels.
+  return () => {
+    ipcRenderer.off(channel, handle);
+  };
 }

@@ -74,10 +74,11 @@ it("opens a window again only when there is none", async () => {
 it.each([
   ["linux", 1],
   ["darwin", 0],
-] as const)("on %s, closing the last window quits %i times", (platform, count) => {
+] as const)("on %s, closing the last window quits %i times", (name, count) => {
   start();
-  vi.spyOn(process, "platform", "get").mockReturnValue(platform);
+  const platform = vi.spyOn(process, "platform", "get").mockReturnValue(name);
   app.emit("window-all-closed");
+  platform.mockRestore();
   expect(quit).toHaveBeenCalledTimes(count);
 });
 
