@@ -1,10 +1,11 @@
 import { readFileSync } from "node:fs";
+import { pageOrigin } from "../protocol/addresses.ts";
 import type { PageStart } from "../protocol/bridge-messages.ts";
 
 const { arch, platform } = process;
 
 /**
- * The script runs before the page's own, in the main frame alone. It finds `process` as a preload
+ * The script runs before the own page's scripts, in the main frame alone. It finds `process` as a preload
  * script of Electron does; the page finds neither that nor the bridge's address.
  */
 export function createBridgeScript(file: string, start: PageStart): string {
@@ -15,7 +16,7 @@ export function createBridgeScript(file: string, start: PageStart): string {
     env: { RETROVANE_RUNNER_DEBUG_LOGS },
     versions: { electron: "chromium-shell" },
   };
-  return `if (window === top) ((process, chromiumShell) => {
+  return `if (window === top && origin === "${pageOrigin}") ((process, chromiumShell) => {
 process.versions.chrome = /Chrome\\/([\\d.]+)/.exec(navigator.userAgent)?.[1];
 ${readFileSync(file, "utf8")}
 })(${JSON.stringify(processInPage)}, ${JSON.stringify(start)});`;

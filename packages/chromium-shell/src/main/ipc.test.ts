@@ -117,3 +117,39 @@ test("a reload closes the page's ports, also one that was only offered", async (
   await Promise.all([closed, withdrawn, loaded]);
   expect(await inPage(window, `ipcRenderer.invoke("reverse", 1, 2)`)).toEqual([2, 1]);
 });
+
+/** The browser puts the files there as its own dialog does. */
+async function pickFiles(...files: string[]): Promise<void> {
+  const session = await (await window.webContents.page).session;
+  const { result } = await session.send("Runtime.evaluate", {
+    expression: "document.querySelector('input')",
+  });
+  await session.send("DOM.setFileInputFiles", { files, objectId: result.objectId });
+}
+
+async function dropFiles(...files: string[]): Promise<void> {
+  const session = await (await window.webContents.page).session;
+  const drag = { x: 200, y: 200, data: { files, items: [], dragOperationsMask: 1 } };
+  for (const type of ["dragEnter", "dragOver", "drop"] as const) {
+    await session.send("Input.dispatchDragEvent", { type, ...drag });
+  }
+}
+
+test.each([
+  ["picked", "change", "event.target.files", pickFiles],
+  ["dropped", "drop", "event.dataTransfer.files", dropFiles],
+])(
+  "the paths of %s files are known when the page hears of them",
+  async (_how, type, files, give) => {
+    const paths = inPage(
+      window,
+      `(addEventListener("dragover", (event) => event.preventDefault()),
+      new Promise((resolve) => addEventListener("${type}", (event) => {
+        resolve([...${files}].map((file) => webUtils.getPathForFile(file)));
+      }, { once: true })))`,
+    );
+    await inPage(window, "0");
+    await give(import.meta.filename, import.meta.dirname);
+    expect(await paths).toEqual([import.meta.filename, import.meta.dirname]);
+  },
+);

@@ -25,7 +25,7 @@ export class PageSession extends EventEmitter<PageEvents> {
   readonly #browser: BrowserProcess;
   readonly #bridgeScript: string;
   readonly #questions: LeaveQuestions;
-  /** Names the document that is shown. The browser's start page doesn't count as one. */
+  /** Names the document that is shown. The browser's own pages don't count. */
   #document: string | null = null;
   #navigation: { url: string; isWishOfPage: boolean } | null = null;
 
@@ -87,15 +87,16 @@ export class PageSession extends EventEmitter<PageEvents> {
     this.#listen(session, await this.#browser.pageId);
     const { name, value } = pageServer.cookie;
     const patterns = listSchemes().map((scheme) => ({ urlPattern: `${scheme}:*` }));
-    // The browser works these off in order, before any navigation.
-    session.tell("Storage.setCookies", {
-      cookies: [{ name, value, url: pageOrigin, httpOnly: true, sameSite: "Strict" }],
-    });
-    session.tell("Page.enable");
-    session.tell("Page.setLifecycleEventsEnabled", { enabled: true });
-    session.tell("Page.addScriptToEvaluateOnNewDocument", { source: this.#bridgeScript });
-    session.tell("Inspector.enable");
-    if (patterns.length > 0) session.tell("Fetch.enable", { patterns });
+    await Promise.all([
+      session.send("Storage.setCookies", {
+        cookies: [{ name, value, url: pageOrigin, httpOnly: true, sameSite: "Strict" }],
+      }),
+      session.send("Page.enable"),
+      session.send("Page.setLifecycleEventsEnabled", { enabled: true }),
+      session.send("Page.addScriptToEvaluateOnNewDocument", { source: this.#bridgeScript }),
+      session.send("Inspector.enable"),
+      patterns.length > 0 && session.send("Fetch.enable", { patterns }),
+    ]);
     return session;
   }
 
@@ -116,8 +117,8 @@ export class PageSession extends EventEmitter<PageEvents> {
       if (type !== "beforeunload") return;
       session.tell("Page.handleJavaScriptDialog", { accept: this.#mayLeave() });
     });
-    session.on("Page.frameNavigated", ({ frame: { id, loaderId, url } }) => {
-      if (id !== mainFrame || url === this.#browser.startPage) return;
+    session.on("Page.frameNavigated", ({ frame: { id, loaderId, unreachableUrl, url } }) => {
+      if (id !== mainFrame || unreachableUrl || url === this.#browser.startPage) return;
       this.#document = loaderId;
       this.emit("show-address", url);
       // The browser asks before leaving a page only if the user has touched it.

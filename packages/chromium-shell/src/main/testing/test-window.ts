@@ -10,10 +10,15 @@ import { startVirtualDisplay } from "../../../../../tests/virtual-display.ts";
 import { app, BrowserWindow } from "../index.ts";
 
 const pageFolder = path.join(import.meta.dirname, "..", "..", "page", "testing");
-const pageFile = path.join(pageFolder, "index.html");
+export const testPage = path.join(pageFolder, "index.html");
+
+interface TestWindows {
+  create(options?: BrowserWindowConstructorOptions): BrowserWindow;
+  open(options?: BrowserWindowConstructorOptions): Promise<BrowserWindow>;
+}
 
 /** Gives the file's tests a screen, a browser profile and a bridge script. */
-export function useTestWindows(): { open(): Promise<BrowserWindow> } {
+export function useTestWindows(): TestWindows {
   const folder = mkdtempSync(path.join(os.tmpdir(), "chromium-shell-"));
   let stopDisplay = () => {};
 
@@ -38,13 +43,13 @@ export function useTestWindows(): { open(): Promise<BrowserWindow> } {
     await rm(folder, { force: true, maxRetries: 5, recursive: true });
   });
 
+  const create = (options: BrowserWindowConstructorOptions = {}) =>
+    new BrowserWindow({ ...options, webPreferences: { preload: path.join(folder, "bridge.js") } });
   return {
-    async open(options: BrowserWindowConstructorOptions = {}) {
-      const window = new BrowserWindow({
-        ...options,
-        webPreferences: { preload: path.join(folder, "bridge.js") },
-      });
-      await window.loadFile(pageFile);
+    create,
+    async open(options) {
+      const window = create(options);
+      await window.loadFile(testPage);
       return window;
     },
   };

@@ -1,0 +1,56 @@
+import { spawn } from "node:child_process";
+import { once } from "node:events";
+import { mkdtempSync, readdirSync } from "node:fs";
+import { rm } from "node:fs/promises";
+import os from "node:os";
+import path from "node:path";
+import { createInterface } from "node:readline";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { startVirtualDisplay } from "../../../../tests/virtual-display.ts";
+
+const profile = mkdtempSync(path.join(os.tmpdir(), "chromium-shell-app-"));
+const program = path.join(import.meta.dirname, "testing", "lifecycle-program.ts");
+const page = path.join(import.meta.dirname, "..", "page", "testing", "index.html");
+let stopDisplay: () => void;
+
+beforeAll(async () => {
+  stopDisplay = await startVirtualDisplay();
+});
+afterAll(async () => {
+  stopDisplay();
+  await rm(profile, { force: true, recursive: true, maxRetries: 5 });
+});
+
+function isProfileLocked(): boolean {
+  return readdirSync(path.join(profile, "browser")).includes("SingletonLock");
+}
+
+test("a signal ends the program in good order, unless the window refuses", async () => {
+  const running = spawn(process.execPath, ["--import", "tsx", program, profile, page]);
+  const exited = once(running, "exit");
+  const steps: string[] = [];
+  for await (const step of createInterface(running.stdout)) {
+    steps.push(step);
+    const isFirstRefusal = steps.filter((earlier) => earlier === "close").length === 1;
+    if (step === "loaded" || (step === "close" && isFirstRefusal)) running.kill("SIGTERM");
+  }
+  expect(steps).toEqual([
+    "ready",
+    "ready-to-show",
+    "loaded",
+    ...["before-quit", "close"],
+    ...["before-quit", "close", "closed", "will-quit", "quit"],
+  ]);
+  expect(await exited).toEqual([0, null]);
+  expect(isProfileLocked()).toBe(false);
+});
+
+test("a killed program takes its browser with it", async () => {
+  const running = spawn(process.execPath, ["--import", "tsx", program, profile, page]);
+  for await (const step of createInterface(running.stdout)) {
+    if (step !== "loaded") continue;
+    expect(isProfileLocked()).toBe(true);
+    running.kill("SIGKILL");
+  }
+  await vi.waitFor(() => expect(isProfileLocked()).toBe(false), 3_000);
+});

@@ -1,0 +1,98 @@
+import { once } from "node:events";
+import { afterEach, expect, test, vi } from "vitest";
+import type { BrowserWindow } from "./index.ts";
+import { closeWindow, inPage, testPage, useTestWindows } from "./testing/test-window.ts";
+
+const windows = useTestWindows();
+let window: BrowserWindow;
+
+afterEach(async () => {
+  if (!window.isDestroyed()) await closeWindow(window);
+});
+
+/** As the user does it, with the button in the frame. */
+async function pressCloseButton(): Promise<void> {
+  const session = await (await window.webContents.page).session;
+  session.tell("Page.close");
+}
+
+test("closing by the user can be refused, and the page lives on", async () => {
+  window = await windows.open();
+  await inPage(window, "globalThis.game = 'running'");
+  window.once("close", (event) => event.preventDefault());
+  const asked = once(window, "close");
+  await pressCloseButton();
+  await asked;
+  expect(await inPage(window, "game")).toBe("running");
+
+  const closed = once(window, "closed");
+  await pressCloseButton();
+  await closed;
+  expect(window.isDestroyed()).toBe(true);
+});
+
+test("a page that crashed doesn't hold its window", async () => {
+  window = await windows.open();
+  const gone = once(window.webContents, "render-process-gone");
+  const session = await (await window.webContents.page).session;
+  session.tell("Page.crash");
+  await gone;
+  const closed = once(window, "closed");
+  await pressCloseButton();
+  await closed;
+});
+
+test("navigation and new windows are the back end's to decide", async () => {
+  window = await windows.open();
+  const openOutside = vi.fn(() => ({ action: "deny" as const }));
+  window.webContents.setWindowOpenHandler(openOutside);
+  const refuse = vi.fn((event) => event.preventDefault());
+  window.webContents.on("will-navigate", refuse);
+  await inPage(
+    window,
+    `(async () => {
+      open("https://example.com/opened");
+      document.body.innerHTML =
+        '<a target="_blank" href="https://example.com/linked">a</a><a href="https://example.com/left">b</a>';
+      for (const link of document.links) link.click();
+      await ipcRenderer.invoke("nobody").catch(() => {});
+    })()`,
+  );
+  expect(openOutside.mock.calls).toEqual([
+    [{ url: "https://example.com/opened" }],
+    [{ url: "https://example.com/linked" }],
+  ]);
+  await vi.waitFor(() => expect(refuse.mock.lastCall?.[0].url).toBe("https://example.com/left"));
+  expect(await inPage(window, "document.links.length")).toBe(2);
+});
+
+test("a window opens in the state that it was given while hidden", async () => {
+  window = windows.create({ show: false });
+  window.setFullScreen(true);
+  await window.loadFile(testPage);
+  expect(await inPage(window, `matchMedia("(display-mode: fullscreen)").matches`)).toBe(true);
+});
+
+test("the user can't make the window smaller than its minimum", async () => {
+  window = await windows.open({ width: 900, height: 700, minWidth: 800, minHeight: 600 });
+  await inPage(window, "resizeTo(300, 650)");
+  await vi.waitFor(async () => {
+    expect(await inPage(window, "[outerWidth, outerHeight]")).toEqual([800, 650]);
+  });
+});
+
+test("the page's storage is there again at the next start", async () => {
+  window = await windows.open();
+  await inPage(window, "localStorage.setItem('theme', 'dark')");
+  await closeWindow(window);
+  window = await windows.open();
+  expect(await inPage(window, "localStorage.getItem('theme')")).toBe("dark");
+});
+
+test("a page that isn't there fails to load, and its window still closes", async () => {
+  window = windows.create();
+  await expect(window.loadFile("/no/such/page.html")).rejects.toThrow("file:///no/such/page.html");
+  const closed = once(window, "closed");
+  window.close();
+  await closed;
+});
