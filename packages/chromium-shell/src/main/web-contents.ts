@@ -5,7 +5,7 @@ import { ShellChannel } from "../protocol/bridge-messages.ts";
 import { createBridgeScript } from "./bridge-script.ts";
 import { createCancellableEvent } from "./cancellable-event.ts";
 import { HangWatch } from "./hang-watch.ts";
-import { answerInvoke, emitFromPage } from "./ipc-main.ts";
+import { answerInvoke, emitFromPage, ipcMain } from "./ipc-main.ts";
 import type { MessagePortMain } from "./message-port.ts";
 import { PageBridge } from "./page-bridge.ts";
 import { pageServer } from "./page-server.ts";
@@ -23,7 +23,7 @@ export class WebContents extends EventEmitter {
   readonly ipc = new EventEmitter();
   readonly page: Promise<PageSession>;
   readonly #bridge = new PageBridge({
-    invoke: (channel, args) => this.#answer(channel, args),
+    invoke: (channel, args) => answerInvoke(this.#createIpcEvent(), channel, args),
     send: (channel, args) => {
       const event = this.#createIpcEvent();
       this.ipc.emit(channel, event, ...args);
@@ -145,14 +145,6 @@ export class WebContents extends EventEmitter {
     } as unknown as Electron.IpcMainInvokeEvent & Electron.IpcMainEvent;
   }
 
-  async #answer(channel: string, args: unknown[]): Promise<unknown> {
-    if (channel !== ShellChannel.findFilePaths) {
-      return answerInvoke(this.#createIpcEvent(), channel, args);
-    }
-    const page = await this.page;
-    return page.findFilePaths(String(args[0]));
-  }
-
   async #noteHang(hangs: boolean): Promise<void> {
     const page = await this.page;
     if (hangs) await page.letGo();
@@ -164,3 +156,8 @@ export class WebContents extends EventEmitter {
     if (this.#isDestroyed) throw new TypeError("Object has been destroyed");
   }
 }
+
+ipcMain.handle(ShellChannel.findFilePaths, async ({ sender }, key: string) => {
+  const page = await (sender as unknown as WebContents).page;
+  return page.findFilePaths(key);
+});

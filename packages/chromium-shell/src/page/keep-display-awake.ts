@@ -2,18 +2,23 @@ import { ShellChannel } from "../protocol/bridge-messages.ts";
 import { ipcRenderer } from "./ipc-renderer.ts";
 
 let isWanted = false;
-let lock: WakeLockSentinel | null = null;
+let lock: Promise<WakeLockSentinel | null> | null = null;
 
-/** The browser drops the lock whenever the page is hidden. */
-async function followWish(): Promise<void> {
-  if (isWanted && document.visibilityState === "visible") {
-    lock = await navigator.wakeLock.request("screen");
+function keepDisplayAwake(isOn: boolean): void {
+  isWanted = isOn;
+  if (isOn) {
+    lock ??= navigator.wakeLock.request("screen").catch(() => null);
+  } else {
+    lock?.then((held) => held?.release());
+    lock = null;
   }
-  if (!isWanted) await lock?.release();
 }
 
-ipcRenderer.on(ShellChannel.keepDisplayAwake, (_event, isOn: boolean) => {
-  isWanted = isOn;
-  void followWish();
+/** The browser lets go of the display when the window is hidden. */
+document.addEventListener("visibilitychange", () => {
+  lock = null;
+  if (document.visibilityState === "visible") keepDisplayAwake(isWanted);
 });
-document.addEventListener("visibilitychange", followWish);
+
+ipcRenderer.on(ShellChannel.keepDisplayAwake, (_event, isOn: boolean) => keepDisplayAwake(isOn));
+ipcRenderer.invoke(ShellChannel.keepDisplayAwake).then(keepDisplayAwake);
