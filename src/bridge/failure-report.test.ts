@@ -52,6 +52,7 @@ it.each([
     payloadSummary: { keys: ["coreId", "gameId"], kind: "object" },
     stack: error.stack,
   };
+  // The payload above isn't a report, whichever channel it took.
   const faults = reports.filter(({ kind }) => kind);
   expect(faults).toEqual(isReported ? [expected] : []);
 });

@@ -73,7 +73,10 @@ it.each([
 });
 
 it("leaves nothing of a failed capture, and tells the status before the failure", async () => {
-  writeClip.mockRejectedValueOnce(new Error("The disk is full."));
+  writeClip.mockImplementationOnce(async ({ outputFilePath }) => {
+    await writeFile(outputFilePath, "half a");
+    throw new Error("The disk is full.");
+  });
   await expect(ask("saveReplayClip", { sessionId })).rejects.toThrow("The disk is full.");
   expect(told).toEqual([recording]);
   expect(await readFiles(folder)).toEqual({});

@@ -1,4 +1,4 @@
-import { readdir, readFile, rm, writeFile } from "node:fs/promises";
+import { open, readdir, readFile, rm, writeFile } from "node:fs/promises";
 import path from "node:path";
 import type { ClipLibraryEntry, RunnerActiveSession } from "@retrovane/shared/emulation";
 import { app, dialog } from "electron";
@@ -111,6 +111,14 @@ it("changes only what an update names; null empties it", async () => {
   expect(restored).toEqual({ ...clip, title: "New title", updatedAt: restored.updatedAt });
   const again = await library.updateClipLibraryEntry(request);
   expect(again).toEqual({ ...restored, updatedAt: again.updatedAt });
+});
+
+it("has a whole record at every moment of an update", async () => {
+  const clip = await capture();
+  const reader = await open(path.join(folder, "game", clip.id, "metadata.json"));
+  await library.updateClipLibraryEntry({ entryId: clip.id, gameId: "game", notes: "new" });
+  expect(JSON.parse(await reader.readFile("utf8"))).toMatchObject({ id: clip.id, notes: "" });
+  await reader.close();
 });
 
 it.each([

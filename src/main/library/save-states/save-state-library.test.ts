@@ -1,4 +1,4 @@
-import { readFile, writeFile } from "node:fs/promises";
+import { open, readFile, writeFile } from "node:fs/promises";
 import path from "node:path";
 import type { SaveStateLibraryEntry } from "@retrovane/shared/emulation";
 import { app, dialog } from "electron";
@@ -69,6 +69,14 @@ describe("a kept state", () => {
       "preview.png",
       "state.ss",
     ]);
+  });
+
+  it("has a whole record at every moment of an update", async () => {
+    const entry = await library.copySaveStateSlotToLibrary(slot);
+    const reader = await open(entryPath(entry, "metadata.json"));
+    await library.updateSaveStateLibraryEntry({ entryId: entry.id, gameId: "game", notes: "n" });
+    expect(JSON.parse(await reader.readFile("utf8"))).toMatchObject({ id: entry.id, notes: "" });
+    await reader.close();
   });
 
   it("is listed newest change first, beside folders that can't be read", async () => {
