@@ -1,3 +1,5 @@
+import path from "node:path";
+
 // Ours, and those of the atomic file writer.
 const temporaryNames = [
   /\.tmp-(?<processId>\d+)-(?<time>\d+)$/,
@@ -9,7 +11,9 @@ let lastTime = 0;
 /** A name beside the destination, unlike any other of this process. */
 export function createTemporaryPath(destinationPath: string): string {
   lastTime = Math.max(Date.now(), lastTime + 1);
-  return `${destinationPath}.tmp-${process.pid}-${lastTime}`;
+  const { dir, base } = path.parse(destinationPath);
+  // The destination's name may be as long as the file system allows.
+  return path.join(dir, `${base.slice(0, 70)}.tmp-${process.pid}-${lastTime}`);
 }
 
 export function isTemporaryName(name: string): boolean {

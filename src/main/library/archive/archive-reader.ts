@@ -17,6 +17,8 @@ export interface ArchiveReader {
   readonly maximumWholeEntryByteLength: number;
 
   listEntries(): Promise<ArchiveEntryDescriptor[]>;
+  /** Some entries aren't listed, since their paths lead out of the archive or they are links. */
+  hidesEntries(): Promise<boolean>;
   getEntry(entryPath: string): Promise<ArchiveEntryDescriptor | undefined>;
   /** The path as the archive lists it; never that of a folder. */
   resolveExistingEntryPath(entryPath: string): Promise<string | undefined>;

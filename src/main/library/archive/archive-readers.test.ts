@@ -1,4 +1,7 @@
+import { spawn } from "node:child_process";
 import { randomBytes } from "node:crypto";
+import { once } from "node:events";
+import { existsSync } from "node:fs";
 import { readdir, readFile, rm, symlink, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import path from "node:path";
@@ -13,6 +16,12 @@ import {
 import type { ArchiveReader } from "./archive-reader.ts";
 import { DesktopArchiveReaderFactory } from "./archive-reader-factory.ts";
 import { SevenZipArchiveReader } from "./seven-zip-archive-reader.ts";
+import {
+  createSevenZipArguments,
+  resolveSevenZipBinaryPath,
+  startSevenZip,
+  waitForSuccess,
+} from "./seven-zip-program.ts";
 import { ZipArchiveReader } from "./zip-archive-reader.ts";
 
 const factory = new DesktopArchiveReaderFactory();
@@ -27,6 +36,7 @@ const files = {
   "Spiel für 日本.bin": "unicode",
   "a = b.bin": "equals",
   "empty.bin": "",
+  [`${"長".repeat(80)}.bin`]: "as long as names can be",
   "large.bin": randomBytes(3 * megabyte),
 };
 
@@ -113,6 +123,7 @@ describe("an archive that means harm", () => {
     );
     const reader = (await open(archivePath)) as ArchiveReader;
     expect((await reader.listEntries()).map((entry) => entry.entryPath)).toEqual(["good.bin"]);
+    expect(await reader.hidesEntries()).toBe(true);
     expect(await reader.readEntryText("good.bin")).toBe("content of ./good.bin");
   });
 
@@ -155,6 +166,17 @@ describe("opening", () => {
       expect(await factory.openArchive(path.join(folder, name)), name).toBeUndefined();
     }
   });
+});
+
+it.runIf(existsSync("/usr/bin/script"))("is not asked for a password on the terminal", async () => {
+  const folder = await createTestFolder({ "Game.bin": "game" });
+  const archivePath = path.join(folder, "locked.7z");
+  const { child } = await startSevenZip(["a", "-psecret", archivePath, path.join(folder, "*")]);
+  await waitForSuccess(child);
+  const args = createSevenZipArguments("x", ["-so"], archivePath, ["Game.bin"]);
+  const command = [resolveSevenZipBinaryPath(), ...args].map((text) => `'${text}'`).join(" ");
+  const terminal = spawn("script", ["-qec", command, "/dev/null"], { timeout: 3000 });
+  expect((await once(terminal, "exit"))[0]).toBe(2);
 });
 
 async function listCaches(): Promise<string[]> {

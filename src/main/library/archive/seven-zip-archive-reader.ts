@@ -21,6 +21,7 @@ const maximumWholeEntryBytes = 2 * 1024 * 1024;
 interface Listing {
   entries: StoredArchiveEntry[];
   files: Map<string, StoredArchiveEntry>;
+  hidesEntries: boolean;
 }
 
 /** Reads an archive by running the 7-Zip program. */
@@ -38,6 +39,10 @@ export class SevenZipArchiveReader implements ArchiveReader {
 
   async listEntries(): Promise<ArchiveEntryDescriptor[]> {
     return (await this.getListing()).entries;
+  }
+
+  async hidesEntries(): Promise<boolean> {
+    return (await this.getListing()).hidesEntries;
   }
 
   getEntry(entryPath: string): Promise<ArchiveEntryDescriptor | undefined> {
@@ -116,8 +121,13 @@ export class SevenZipArchiveReader implements ArchiveReader {
       { bytes: maximumListOutputBytes, stopThere: false },
     );
     const text = succeeded && !truncated ? bytes.toString("utf8") : "";
-    const entries = selectSafeEntries(parseSevenZipListOutput(text));
-    return { entries, files: createEntryTable(entries) };
+    const allEntries = parseSevenZipListOutput(text);
+    const entries = selectSafeEntries(allEntries);
+    return {
+      entries,
+      files: createEntryTable(entries),
+      hidesEntries: entries.length < allEntries.length,
+    };
   }
 
   private captureEntry(entry: StoredArchiveEntry, byteLength: number) {

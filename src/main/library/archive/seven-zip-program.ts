@@ -26,6 +26,8 @@ export function createSevenZipArguments(
     "-spd",
     ...storedEntryPaths.map((entryPath) => `-i!${entryPath}`),
     "-sccUTF-8",
+    // An empty password: the program would ask for one on the terminal, and wait for ever.
+    "-p",
     "--",
     path.resolve(archivePath),
   ];

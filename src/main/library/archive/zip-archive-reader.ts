@@ -21,13 +21,15 @@ const fileTypeMask = 0o170000;
 export class ZipArchiveReader implements ArchiveReader {
   readonly kind = "zip";
   readonly maximumWholeEntryByteLength = maximumWholeEntryBytes;
+  private readonly entries: ZipEntry[];
   private readonly files: Map<string, ZipEntry>;
 
   private constructor(
     readonly archivePath: string,
-    private readonly entries: ZipEntry[],
+    private readonly allEntries: readonly ZipEntry[],
   ) {
-    this.files = createEntryTable(entries);
+    this.entries = selectSafeEntries(allEntries);
+    this.files = createEntryTable(this.entries);
   }
 
   /** Fails when the file is no readable ZIP archive. */
@@ -35,11 +37,15 @@ export class ZipArchiveReader implements ArchiveReader {
     const entries: ZipEntry[] = [];
     const zip = await yauzl.openPromise(archivePath, { decodeStrings: false });
     for await (const record of zip.eachEntry()) entries.push(createEntry(record));
-    return new ZipArchiveReader(archivePath, selectSafeEntries(entries));
+    return new ZipArchiveReader(archivePath, entries);
   }
 
   async listEntries(): Promise<ArchiveEntryDescriptor[]> {
     return this.entries;
+  }
+
+  async hidesEntries(): Promise<boolean> {
+    return this.entries.length < this.allEntries.length;
   }
 
   async getEntry(entryPath: string): Promise<ArchiveEntryDescriptor | undefined> {
