@@ -1,5 +1,8 @@
+import { readdir } from "node:fs/promises";
 import path from "node:path";
+import { normalizeArchiveEntryPath } from "../archive/archive-entry-paths.ts";
 import { readTextFile } from "../file-content.ts";
+import { findFile } from "../find-file.ts";
 import {
   isDiscDescriptorFilePath,
   parseDescriptorReferencePaths,
@@ -36,9 +39,12 @@ async function collectReferences(
   visitedFilePaths.add(filePath);
 
   const text = (await readTextFile(filePath)) ?? "";
-  const own = parseDescriptorReferencePaths(filePath, text).flatMap(
-    (written) => resolveReference(filePath, ownerDirectoryPath, written) ?? [],
-  );
+  const own: DiscCompanionFileReference[] = [];
+  for (const written of parseDescriptorReferencePaths(filePath, text)) {
+    const relativePath = resolveRelativePath(ownerDirectoryPath, written);
+    if (!relativePath) continue;
+    own.push({ relativePath, sourceFilePath: await findReferencedFilePath(filePath, written) });
+  }
   const nested: DiscCompanionFileReference[] = [];
   for (const reference of own) {
     const directoryPath = path.dirname(reference.relativePath);
@@ -49,11 +55,8 @@ async function collectReferences(
   return [...own, ...nested];
 }
 
-function resolveReference(
-  descriptorFilePath: string,
-  ownerDirectoryPath: string,
-  written: string,
-): DiscCompanionFileReference | undefined {
+/** As written: an emulator looks for the file under that name. */
+function resolveRelativePath(ownerDirectoryPath: string, written: string): string | undefined {
   const reference = written.trim();
   if (reference === "") return undefined;
   const relativePath = path.isAbsolute(reference)
@@ -61,9 +64,30 @@ function resolveReference(
     : path.join(ownerDirectoryPath, reference);
   const leavesTheFolder =
     path.isAbsolute(relativePath) || relativePath.split(/[/\\]+/).includes("..");
-  if (leavesTheFolder || relativePath === "" || relativePath === ".") return undefined;
-  return {
-    relativePath,
-    sourceFilePath: path.resolve(path.dirname(descriptorFilePath), reference),
-  };
+  return leavesTheFolder || relativePath === "." ? undefined : relativePath;
+}
+
+/**
+ * The file that a descriptor means. Many were written on systems where neither letter case nor the
+ * kind of slash counts.
+ */
+export async function findReferencedFilePath(
+  descriptorFilePath: string,
+  written: string,
+): Promise<string> {
+  const directoryPath = path.dirname(descriptorFilePath);
+  const exactPath = path.resolve(directoryPath, written.trim());
+  if (await findFile(exactPath)) return exactPath;
+  let foundPath = directoryPath;
+  for (const segment of normalizeArchiveEntryPath(written.trim()).split("/")) {
+    const names: string[] = await readdir(foundPath).catch(() => []);
+    const name = names.find((each) => foldName(each) === foldName(segment));
+    if (!name) return exactPath;
+    foundPath = path.join(foundPath, name);
+  }
+  return foundPath;
+}
+
+function foldName(name: string): string {
+  return name.normalize().toLowerCase();
 }

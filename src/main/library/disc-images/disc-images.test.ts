@@ -92,6 +92,20 @@ describe("companions on disk", () => {
     ]);
   });
 
+  it("are found when the sheet was written on another system", async () => {
+    const files = {
+      "Game.cue": 'FILE "GAME É.BIN" BINARY\nFILE "audio\\track.wav" WAVE\nFILE "lost.bin" BINARY',
+      "Game e\u0301.bin": "",
+      "Audio/Track.wav": "",
+    };
+    // The copies get the names that the sheet tells the emulator.
+    expect(await collect(files, "Game.cue")).toEqual([
+      ["GAME É.BIN", "Game e\u0301.bin"],
+      [path.normalize("audio\\track.wav"), path.join("Audio", "Track.wav")],
+      ["lost.bin", "lost.bin"],
+    ]);
+  });
+
   it("lie in the sheet's folder, or are named by an absolute path", async () => {
     const text = 'FILE "../up.bin" BINARY\nFILE "/rips/a.bin" BINARY\nFILE "a/../b.bin" BINARY';
     const references = await collect({ "x/Game.cue": text }, "x/Game.cue");

@@ -1,3 +1,5 @@
+import { homedir } from "node:os";
+import path from "node:path";
 import type { PlatformId } from "@retrovane/shared/platform";
 import { normalizeFileExtension } from "../file-extension.ts";
 
@@ -45,8 +47,17 @@ function createHints(rows: readonly (readonly [PlatformId, string])[]): Hint[] {
 }
 
 function findHint(hints: readonly Hint[], filePath: string): PlatformId | undefined {
-  const text = withoutExtension(filePath.replaceAll("\\", "/"));
+  const text = withoutExtension(withoutUserFolder(filePath).replaceAll("\\", "/"));
   return hints.find(([, words]) => words.test(text))?.[0];
+}
+
+/** What users are called says nothing about their games. */
+function withoutUserFolder(filePath: string): string {
+  const homePath = homedir();
+  const userFolderPath = [path.dirname(homePath), "/media", "/run/media"]
+    .map((place) => path.join(place, path.basename(homePath), path.sep))
+    .find((folderPath) => filePath.startsWith(folderPath));
+  return userFolderPath ? filePath.slice(userFolderPath.length) : filePath;
 }
 
 function withoutExtension(filePath: string): string {

@@ -1,6 +1,6 @@
 import path from "node:path";
 import { defaultPlatformDescriptors } from "@retrovane/shared/platform";
-import { describe, expect, it } from "vitest";
+import { describe, expect, it, onTestFinished, vi } from "vitest";
 import type { ArchiveReader } from "../archive/archive-reader.ts";
 import { DesktopArchiveReaderFactory } from "../archive/archive-reader-factory.ts";
 import { createTestFolder, createZip, type TestFiles } from "../testing/test-files.ts";
@@ -80,6 +80,21 @@ describe.each(cases)("%o", (files, platformId) => {
     )) as ArchiveReader;
     expect((await resolver.resolveArchiveEntryPath(name, reader))?.id).toBe(platformId);
   });
+});
+
+it("learns nothing from the user's name", async () => {
+  const folder = await createTestFolder({ "dc/Game.chd": "", "dc/PS2/Game.chd": "" });
+  vi.stubEnv("HOME", path.join(folder, "dc"));
+  vi.stubEnv("USERPROFILE", path.join(folder, "dc"));
+  onTestFinished(() => void vi.unstubAllEnvs());
+  for (const [filePath, platformId] of [
+    [path.join(folder, "dc/Game.chd"), "ps1"],
+    [path.join(folder, "dc/PS2/Game.chd"), "ps2"],
+    [path.join(folder, "x/dc/Game.chd"), "dreamcast"],
+    ["/run/media/dc/Disk/Game.chd", "ps1"],
+  ] as const) {
+    expect((await resolver.resolveFilePath(filePath))?.id, filePath).toBe(platformId);
+  }
 });
 
 it("takes no game for a console that this build lacks", async () => {

@@ -9,6 +9,7 @@ import {
   resolveArchiveReferenceEntryPath,
 } from "../archive/archive-entry-paths.ts";
 import type { ArchiveReader } from "../archive/archive-reader.ts";
+import { findReferencedFilePath } from "../disc-images/companion-files.ts";
 import {
   parseCueReferencePaths,
   parseM3uReferencePaths,
@@ -26,15 +27,14 @@ import { resolveDiscImagePlatformHint, resolveDolphinPlatformHint } from "./path
 interface FilePlace {
   readText(filePath: string): Promise<string | undefined>;
   readPrefix(filePath: string, byteLength: number): Promise<Buffer | undefined>;
-  resolveReference(ownerPath: string, referencePath: string): string | undefined;
+  resolveReference(ownerPath: string, referencePath: string): Promise<string | undefined>;
   createKey(filePath: string): string;
 }
 
 const folder: FilePlace = {
   readText: readTextFile,
   readPrefix: (filePath, byteLength) => readFilePrefix(filePath, byteLength).catch(() => undefined),
-  resolveReference: (ownerPath, referencePath) =>
-    path.resolve(path.dirname(ownerPath), referencePath),
+  resolveReference: findReferencedFilePath,
   createKey: (filePath) => path.resolve(filePath),
 };
 
@@ -53,7 +53,8 @@ export class DesktopRomPlatformResolver {
     const archive: FilePlace = {
       readText: (filePath) => archiveReader.readEntryText(filePath),
       readPrefix: (filePath, byteLength) => archiveReader.readEntryPrefix(filePath, byteLength),
-      resolveReference: resolveArchiveReferenceEntryPath,
+      resolveReference: async (ownerPath, referencePath) =>
+        resolveArchiveReferenceEntryPath(ownerPath, referencePath),
       createKey: createArchiveEntryLookupKey,
     };
     return this.resolve(entryPath, archive, new Set());
@@ -107,7 +108,7 @@ export class DesktopRomPlatformResolver {
     const hint = resolveDiscImagePlatformHint(cuePath);
     if (hint && !this.find(hint)) return undefined;
     const [reference] = parseCueReferencePaths((await place.readText(cuePath)) ?? "");
-    const trackPath = reference && place.resolveReference(cuePath, reference);
+    const trackPath = reference && (await place.resolveReference(cuePath, reference));
     const signature = trackPath ? await this.resolveSignature(trackPath, place) : undefined;
     return signature ?? this.find(hint ?? "ps1");
   }
@@ -130,7 +131,7 @@ export class DesktopRomPlatformResolver {
     let sawDreamcast = hint === "dreamcast";
     let sawSaturn = hint === "saturn";
     for (const reference of parseM3uReferencePaths(text)) {
-      const discPath = place.resolveReference(playlistPath, reference);
+      const discPath = await place.resolveReference(playlistPath, reference);
       if (!discPath) continue;
       const discHint = resolveDiscImagePlatformHint(discPath);
       if (discHint && !this.find(discHint)) return undefined;
