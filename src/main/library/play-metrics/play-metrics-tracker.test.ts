@@ -88,11 +88,13 @@ describe("play time", () => {
   });
 });
 
-it("announces a started session and stored play time", async () => {
+it("announces when a session starts and ends, and leaves the game in peace between", async () => {
   await runs({});
   await runs({});
+  playFor(60);
+  await vi.waitFor(async () => expect((await readMetrics()).a?.secondsPlayed).toBe(60));
   expect(notifyChanged).toHaveBeenCalledTimes(1);
-  playFor(3);
+  await runs(null);
   await runs(null);
   expect(notifyChanged).toHaveBeenCalledTimes(2);
 });

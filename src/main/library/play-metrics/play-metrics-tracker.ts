@@ -75,11 +75,13 @@ export class DesktopPlayMetricsTracker {
 
   /** Time that can't be stored is lost here: counted later, it would include the pause. */
   private async stopCounting(session: TrackedPlaySession, now: number): Promise<void> {
+    if (session.runningSinceMs === null) return;
     try {
       await this.countRunningTime(session, now);
     } finally {
       session.runningSinceMs = null;
     }
+    this.changeAnnouncer.notifyChanged();
   }
 
   private async countRunningTime(session: TrackedPlaySession, now: number): Promise<void> {
@@ -88,7 +90,6 @@ export class DesktopPlayMetricsTracker {
     if (seconds <= 0) return;
     await this.playMetricsFile.addPlayedSeconds(session.gameId, seconds);
     session.runningSinceMs += seconds * 1000;
-    this.changeAnnouncer.notifyChanged();
   }
 
   private refreshFlushTimer(): void {
@@ -101,6 +102,7 @@ export class DesktopPlayMetricsTracker {
     }
   }
 
+  /** Silently: a library that is read again and again would disturb the game. */
   private flushRunningTime(): void {
     this.enqueue("running-session-flush", async () => {
       if (this.session) await this.countRunningTime(this.session, Date.now());
