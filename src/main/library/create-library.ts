@@ -40,6 +40,7 @@ export function createDesktopLibrary(
   const watchService = new DesktopLibraryWatchService(pathResolver);
   const snapshotService = new DesktopLibrarySnapshotService({
     ...records,
+    archiveReaderFactory,
     assetDeletionService: new DesktopLibraryGameAssetDeletionService(pathResolver),
     importedSourceSelectionDialog: new ImportedSourceSelectionDialog(platforms),
     projectWatchFolderService: new DesktopProjectWatchFolderService(),

@@ -55,6 +55,14 @@ export function sampleFile(filePath: string): Promise<string> {
   });
 }
 
+/** True for what an interrupted copy of a file leaves. */
+export async function isBeginningOfFile(partFilePath: string, filePath: string): Promise<boolean> {
+  const part = await findFile(partFilePath);
+  const file = await findFile(filePath);
+  if (!part || !file || part.size >= file.size) return false;
+  return (await hashFile(partFilePath, part.size)) === (await hashFile(filePath, part.size));
+}
+
 /** CRC-32, as archives keep it. */
 export async function readChecksum(filePath: string): Promise<number> {
   let checksum = 0;

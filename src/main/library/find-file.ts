@@ -15,3 +15,13 @@ export function findManagedFile(filePath: string): Stats | undefined {
   const status = statSync(filePath, { throwIfNoEntry: false });
   return status?.isFile() ? status : undefined;
 }
+
+export type FileVersion = Pick<Stats, "ctimeMs" | "mtimeMs" | "size">;
+
+/**
+ * Size and time alone don't tell: archives often give all their files the same time, and cartridges
+ * come in few sizes.
+ */
+export function isSameVersion(a: FileVersion, b: FileVersion): boolean {
+  return a.size === b.size && a.mtimeMs === b.mtimeMs && a.ctimeMs === b.ctimeMs;
+}

@@ -11,7 +11,7 @@ export class DesktopLibraryGameAssetDeletionService {
   async deleteGameAssets({ libraryGameId }: { libraryGameId: string }): Promise<void> {
     await Promise.all([
       ...this.resolveGameDirectoryPaths(libraryGameId).map((directoryPath) =>
-        rm(directoryPath, { recursive: true, force: true }),
+        rm(directoryPath, { recursive: true, force: true, maxRetries: 3 }),
       ),
       this.deleteArtworkAssetsForGame(libraryGameId),
     ]);

@@ -23,12 +23,16 @@ export function resolveLibraryGameDiscSetMatch(
   return parsed && { ...parsed, autoGroupKey: `${game.systemId}:${parsed.groupKey}` };
 }
 
+/** Games with equal keys hold the same disc. */
+export type GetDiscKey = (gameId: string) => string;
+
 /** Adds a set for every group of discs that belongs to none; else gives the same record back. */
 export function addDetectedDiscSets(
   record: DesktopLibraryGameDiscSetRecord,
   games: readonly LibraryGame[],
+  getDiscKey: GetDiscKey = (gameId) => gameId,
 ): DesktopLibraryGameDiscSetRecord {
-  const detected = [...groupUnassignedDiscs(record, games).values()]
+  const detected = [...groupUnassignedDiscs(record, games, getDiscKey).values()]
     .filter((discs) => discs.length > 1)
     .map(createDetectedDiscSet);
   if (detected.length === 0) return record;
@@ -64,16 +68,21 @@ interface DetectedDisc {
 function groupUnassignedDiscs(
   record: DesktopLibraryGameDiscSetRecord,
   games: readonly LibraryGame[],
+  getDiscKey: GetDiscKey,
 ): Map<string, DetectedDisc[]> {
   const assigned = new Set(
-    Object.values(record.discSetsById).flatMap((discSet) => discSet.discLibraryGameIds),
+    Object.values(record.discSetsById).flatMap((discSet) =>
+      discSet.discLibraryGameIds.map(getDiscKey),
+    ),
   );
   const suppressed = new Set(record.suppressedAutoGroupKeys);
   const groups = new Map<string, DetectedDisc[]>();
   for (const game of games) {
-    if (assigned.has(game.id) || !supportsLibraryDiscSets(game.systemId)) continue;
+    const discKey = getDiscKey(game.id);
+    if (assigned.has(discKey) || !supportsLibraryDiscSets(game.systemId)) continue;
     const match = resolveLibraryGameDiscSetMatch(game);
     if (!match || suppressed.has(match.autoGroupKey)) continue;
+    assigned.add(discKey);
     const discs = groups.get(match.autoGroupKey) ?? [];
     groups.set(match.autoGroupKey, [...discs, { game, match }]);
   }

@@ -2,7 +2,7 @@ import path from "node:path";
 import type { LibraryDiscSetUpdatePayload, LibraryGame } from "@retrovane/shared/library";
 import { JsonRecordFile } from "../../persistence/json-record-file.ts";
 import type { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
-import { addDetectedDiscSets } from "./disc-set-detection.ts";
+import { addDetectedDiscSets, type GetDiscKey } from "./disc-set-detection.ts";
 import { applyDiscSetUpdate, removeGameFromDiscSets } from "./disc-set-edits.ts";
 import { type DesktopLibraryGameDiscSetRecord, normalizeDiscSetRecord } from "./disc-set-record.ts";
 
@@ -27,8 +27,9 @@ export class DesktopLibraryGameDiscSetFile {
   /** Forms the sets that the games' names tell; what belongs to a set stays as it is. */
   reconcileAutoDetectedDiscSets(
     games: readonly LibraryGame[],
+    getDiscKey?: GetDiscKey,
   ): Promise<DesktopLibraryGameDiscSetRecord> {
-    return this.file.update((record) => addDetectedDiscSets(record, games));
+    return this.file.update((record) => addDetectedDiscSets(record, games, getDiscKey));
   }
 
   /** `games` are all games of the library, single discs included. */

@@ -6,6 +6,7 @@ import type {
 } from "@retrovane/shared/library";
 import { writeFileAtomically } from "../../persistence/atomic-file.ts";
 import type { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
+import type { GetDiscKey } from "./disc-set-detection.ts";
 import type { DesktopLibraryGameDiscSetFile } from "./disc-set-file.ts";
 import type { LibraryGameDiscSetEntry } from "./disc-set-record.ts";
 
@@ -20,11 +21,14 @@ export class DesktopLibraryGameDiscSetResolver {
     private readonly pathResolver: DesktopManagedLibraryPathResolver,
   ) {}
 
-  async resolveLibraryGamesWithDiscSets(games: readonly LibraryGame[]): Promise<LibraryGame[]> {
+  async resolveLibraryGamesWithDiscSets(
+    games: readonly LibraryGame[],
+    getDiscKey?: GetDiscKey,
+  ): Promise<LibraryGame[]> {
     const gameById = new Map(games.map((game) => [game.id, game]));
     const parents = new Map<string, LibraryGame>();
     const hiddenGameIds = new Set<string>();
-    for (const discSet of await this.readDiscSets(games)) {
+    for (const discSet of await this.readDiscSets(games, getDiscKey)) {
       const parent = await this.resolveParent(discSet, gameById);
       if (!parent) continue;
       parents.set(parent.id, parent);
@@ -37,11 +41,16 @@ export class DesktopLibraryGameDiscSetResolver {
       .map((game) => parents.get(game.id) ?? game);
   }
 
-  private async readDiscSets(games: readonly LibraryGame[]): Promise<LibraryGameDiscSetEntry[]> {
-    const record = await this.discSetFile.reconcileAutoDetectedDiscSets(games).catch((error) => {
-      console.warn("[library] disc sets not stored", { error });
-      return this.discSetFile.read();
-    });
+  private async readDiscSets(
+    games: readonly LibraryGame[],
+    getDiscKey?: GetDiscKey,
+  ): Promise<LibraryGameDiscSetEntry[]> {
+    const record = await this.discSetFile
+      .reconcileAutoDetectedDiscSets(games, getDiscKey)
+      .catch((error) => {
+        console.warn("[library] disc sets not stored", { error });
+        return this.discSetFile.read();
+      });
     return Object.values(record.discSetsById);
   }
 

@@ -1,20 +1,20 @@
+import { stat } from "node:fs/promises";
 import path from "node:path";
 import { setImmediate } from "node:timers/promises";
 import { JsonRecordFile } from "../../persistence/json-record-file.ts";
 import { hashFile, sampleFile } from "../file-content.ts";
-import { findFile } from "../find-file.ts";
+import { type FileVersion, findFile, isSameVersion } from "../find-file.ts";
 
-/** Larger files are known by a sample of their content. */
+/** The id of a larger game is not made of its content. */
 export const maximumContentHashByteLength = 256 * 1024 * 1024;
 
 const cacheWriteDelayMs = 5000;
 
-export interface FileVersion {
+interface FileContentRecord {
+  /** Missing in records of older versions. */
+  ctimeMs?: number;
   mtimeMs: number;
   size: number;
-}
-
-interface FileContentRecord extends FileVersion {
   /** SHA-1 of the whole file. */
   hash?: string;
   /** SHA-1 of the parts that tell large files apart. */
@@ -37,22 +37,30 @@ export class DesktopManagedRomContentHasher {
     this.cacheFile = new JsonRecordFile(resolveCacheFilePath, normalizeContentHashCache);
   }
 
-  /** Absent when the file is too large or can't be read. */
+  /** Absent when the file can't be read, or is large and was never read as a whole. */
   async resolveContentHashForFilePath(filePath: string): Promise<string | undefined> {
-    try {
-      const version = await findFile(filePath);
-      if (!version || version.size > maximumContentHashByteLength) return undefined;
-      const known = await this.recallContentHash(filePath, version);
-      if (known) return known;
-      const hash = await hashFile(filePath, version.size);
-      await this.remember(filePath, version, { hash });
-      return hash;
-    } catch {
-      return undefined;
-    }
+    const version = await findFile(filePath);
+    if (!version) return undefined;
+    return version.size > maximumContentHashByteLength
+      ? this.recallContentHash(filePath, version)
+      : this.readContentHash(filePath).catch(() => undefined);
   }
 
-  async recallContentHash(filePath: string, version: FileVersion): Promise<string | undefined> {
+  /** Reads a file of any size. */
+  async readContentHash(filePath: string): Promise<string> {
+    const version = await stat(filePath);
+    const known = await this.recallContentHash(filePath, version);
+    if (known) return known;
+    const hash = await hashFile(filePath, version.size);
+    await this.remember(filePath, version, { hash });
+    return hash;
+  }
+
+  /** Of a file that is gone: the hash of what it was when last seen. */
+  async recallContentHash(
+    filePath: string,
+    version: FileVersion | undefined,
+  ): Promise<string | undefined> {
     return (await this.recall(filePath, version))?.hash;
   }
 
@@ -66,14 +74,21 @@ export class DesktopManagedRomContentHasher {
     return sample;
   }
 
+  /** The file's hash if it is known; its sample is much sooner read. */
+  async describeContent(filePath: string): Promise<string | undefined> {
+    const hash = await this.recallContentHash(filePath, await findFile(filePath));
+    return hash ?? this.resolveContentSample(filePath);
+  }
+
   async remember(
     filePath: string,
-    { mtimeMs, size }: FileVersion,
+    version: FileVersion,
     content: Pick<FileContentRecord, "hash" | "sample">,
   ): Promise<void> {
+    const { ctimeMs, mtimeMs, size } = version;
     const cache = await this.loadCache();
-    const known = await this.recall(filePath, { mtimeMs, size });
-    cache.set(path.resolve(filePath), { ...known, ...content, mtimeMs, size });
+    const known = await this.recall(filePath, version);
+    cache.set(path.resolve(filePath), { ...known, ...content, ctimeMs, mtimeMs, size });
     this.waitingWrite ??= setTimeout(() => this.flush(), cacheWriteDelayMs).unref();
   }
 
@@ -92,9 +107,8 @@ export class DesktopManagedRomContentHasher {
     version: FileVersion | undefined,
   ): Promise<FileContentRecord | undefined> {
     const known = (await this.loadCache()).get(path.resolve(filePath));
-    const isCurrent =
-      !version || (known?.size === version.size && known.mtimeMs === version.mtimeMs);
-    return isCurrent ? known : undefined;
+    if (!known || !version) return known;
+    return isSameVersion({ ctimeMs: version.ctimeMs, ...known }, version) ? known : undefined;
   }
 
   private loadCache(): Promise<Map<string, FileContentRecord>> {
@@ -127,7 +141,9 @@ function normalizeFileContentRecord(
   if (!record || !Number.isFinite(record.mtimeMs) || !Number.isFinite(record.size))
     return undefined;
   if (!hash && !sample) return undefined;
-  return { mtimeMs: record.mtimeMs, size: record.size, hash, sample } as FileContentRecord;
+  const { mtimeMs, size } = record as FileContentRecord;
+  const ctimeMs = Number.isFinite(record.ctimeMs) ? { ctimeMs: record.ctimeMs } : {};
+  return { ...ctimeMs, mtimeMs, size, hash, sample };
 }
 
 function normalizeSha1(value: unknown): string | undefined {

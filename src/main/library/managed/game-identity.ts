@@ -1,6 +1,7 @@
+import { stat } from "node:fs/promises";
 import path from "node:path";
-import { hashFile, sampleFile } from "../file-content.ts";
-import { findFile, findManagedFile } from "../find-file.ts";
+import { hashFile, isBeginningOfFile, sampleFile } from "../file-content.ts";
+import { findManagedFile } from "../find-file.ts";
 import type { DesktopManagedRomContentHasher } from "./content-hasher.ts";
 import { createManagedLibraryGameId } from "./managed-library-game-id.ts";
 import type { DesktopManagedLibraryPathResolver } from "./managed-library-paths.ts";
@@ -22,28 +23,54 @@ export class ManagedGameIdentity {
     if (game.contentHash && game.files.length === 1) return gameId;
 
     // A place can hold another game than before, and two discs can have the same sheet.
-    const distinctId = createManagedLibraryGameId(await this.createDistinctKey(gameId, game));
-    const isOtherGame = this.hasCopy(distinctId, game) || !(await this.isSameGame(gameId, game));
-    return isOtherGame ? distinctId : gameId;
+    const distinctId = await this.createDistinctId(gameId, game, (file) => this.sample(file));
+    const candidateIds = this.hasCopy(distinctId, game)
+      ? [distinctId, gameId]
+      : [gameId, distinctId];
+    for (const candidateId of candidateIds) {
+      if (await this.isSameGame(candidateId, game)) return candidateId;
+    }
+    return this.createDistinctId(gameId, game, (file) => this.readHash(file));
   }
 
   /** True when nothing that the game's folder holds, or last held, contradicts the source. */
   private async isSameGame(gameId: string, game: SourceGame): Promise<boolean> {
     for (const file of game.files) {
-      const keptFilePath = this.resolveKeptFilePath(gameId, file);
-      const kept = await this.hasher.resolveContentSample(keptFilePath);
-      const wanted = kept && (await this.sample(file));
-      const isOther = wanted && kept !== wanted;
-      if (isOther && !(await isInterruptedCopy(keptFilePath, file.filePath))) return false;
+      if (!(await this.isSameFile(this.resolveKeptFilePath(gameId, file), file))) return false;
     }
     return true;
   }
 
-  private async createDistinctKey(gameId: string, game: SourceGame): Promise<string> {
+  private async isSameFile(keptFilePath: string, file: GameFile): Promise<boolean> {
+    const keptSample = await this.hasher.resolveContentSample(keptFilePath);
+    const sample = keptSample && (await this.sample(file));
+    if (!sample) return true;
+    // A copy that was interrupted is made complete.
+    if (sample !== keptSample) return isBeginningOfFile(keptFilePath, file.filePath);
+    // A patched disc can have the sample of the original. Copies of older versions have no hash.
+    const keptHash = await this.hasher.recallContentHash(
+      keptFilePath,
+      findManagedFile(keptFilePath),
+    );
+    return !keptHash || keptHash === (await this.readHash(file));
+  }
+
+  private async createDistinctId(
+    gameId: string,
+    game: SourceGame,
+    describeContent: (file: GameFile) => Promise<string | undefined>,
+  ): Promise<string> {
     const [main, ...companions] = game.files;
-    const lines = [gameId, await this.sample(main)];
-    for (const file of companions) lines.push(`${file.relativePath}:${await this.sample(file)}`);
-    return lines.join("\n");
+    const lines = [gameId, await describeContent(main)];
+    for (const file of companions)
+      lines.push(`${file.relativePath}:${await describeContent(file)}`);
+    return createManagedLibraryGameId(lines.join("\n"));
+  }
+
+  private async readHash(file: GameFile): Promise<string> {
+    if (!file.isStaged) return this.hasher.readContentHash(file.filePath);
+    const { size } = await stat(file.filePath);
+    return hashFile(file.filePath, size);
   }
 
   private sample(file: GameFile): Promise<string | undefined> {
@@ -60,11 +87,4 @@ export class ManagedGameIdentity {
     const { romsDirectoryPath } = this.pathResolver.getPaths();
     return path.join(romsDirectoryPath, gameId, file.relativePath);
   }
-}
-
-async function isInterruptedCopy(copyFilePath: string, sourceFilePath: string): Promise<boolean> {
-  const copy = findManagedFile(copyFilePath);
-  const source = await findFile(sourceFilePath);
-  if (!copy || !source || copy.size >= source.size) return false;
-  return (await hashFile(copyFilePath, copy.size)) === (await hashFile(sourceFilePath, copy.size));
 }

@@ -12,7 +12,7 @@ import {
   findKeptSystemId,
 } from "./managed-game-folder.ts";
 import type { DesktopManagedLibraryPathResolver } from "./managed-library-paths.ts";
-import type { ManagedRomImportResult } from "./managed-rom.ts";
+import type { DeletedRom, ManagedRomImportResult } from "./managed-rom.ts";
 import type { SourceGame } from "./source-game.ts";
 import { type GameFile, StagingFolder } from "./staging-folder.ts";
 
@@ -40,15 +40,14 @@ export class ManagedGameCopier {
     this.identity = new ManagedGameIdentity(pathResolver, hasher);
   }
 
-  /** Absent when the user has deleted the game. */
-  async ensureCopy(request: GameCopyRequest): Promise<ManagedRomImportResult | undefined> {
+  async ensureCopy(request: GameCopyRequest): Promise<ManagedRomImportResult | DeletedRom> {
     const staging = new StagingFolder(this.pathResolver.getPaths().romsDirectoryPath);
     try {
       const game = await request.readGame(staging);
       // Games that may want the same id wait for each other.
       return await this.queue.run(game.contentHash ?? request.placeKey, async () => {
         const gameId = await this.identity.resolveGameId(game, request.placeKey);
-        if (request.deletedLibraryGameIds.has(gameId)) return undefined;
+        if (request.deletedLibraryGameIds.has(gameId)) return { deletedGameId: gameId };
         return this.completeCopy(gameId, game, request, staging);
       });
     } finally {
@@ -83,8 +82,8 @@ export class ManagedGameCopier {
     }
     if (arrivals.length > 0) await staging.moveTo(directoryPath, arrivals);
 
+    for (const file of missingFiles) await this.rememberContent(file, directoryPath, game);
     const managedFilePaths = game.files.map((file) => path.join(directoryPath, file.relativePath));
-    if (missingFiles.length > 0) await this.rememberContent(game, managedFilePaths);
     return {
       gameId,
       managedFilePath: managedFilePaths[0] as string,
@@ -93,18 +92,21 @@ export class ManagedGameCopier {
     };
   }
 
-  /** So that neither the next scan nor a game that takes this one's place has to read the copy. */
+  /** So that the next scan, or a game that looks like this one, can be compared without reading it. */
   private async rememberContent(
-    game: SourceGame,
-    managedFilePaths: readonly string[],
+    file: GameFile,
+    directoryPath: string,
+    { contentHash, files }: SourceGame,
   ): Promise<void> {
-    const [mainFilePath = ""] = managedFilePaths;
-    const main = findManagedFile(mainFilePath);
-    if (game.contentHash && main) {
-      await this.hasher.remember(mainFilePath, main, { hash: game.contentHash });
+    const managedFilePath = path.join(directoryPath, file.relativePath);
+    const copy = findManagedFile(managedFilePath);
+    if (contentHash && copy && file.relativePath === files[0].relativePath) {
+      await this.hasher.remember(managedFilePath, copy, { hash: contentHash });
+      if (files.length === 1) return;
     }
-    if (game.contentHash && game.files.length === 1) return;
-    for (const filePath of managedFilePaths) await this.hasher.resolveContentSample(filePath);
+    await this.hasher.resolveContentSample(managedFilePath);
+    const hash = await this.hasher.readContentHash(managedFilePath);
+    if (file.version) await this.hasher.remember(file.filePath, file.version, { hash });
   }
 }
 
@@ -117,7 +119,7 @@ async function compareWithFolder(game: SourceGame, directoryPath: string) {
     const source = await findFile(file.filePath);
     const copy = findManagedFile(path.join(directoryPath, file.relativePath));
     if (!source && !copy) lostPaths.push(file.relativePath);
-    if (source && source.size !== copy?.size) missingFiles.push(file);
+    if (source && source.size !== copy?.size) missingFiles.push({ version: source, ...file });
     if (source && !file.isStaged) sourceFilePaths.push(file.filePath);
   }
   failWhenIncomplete("Missing referenced file", lostPaths);

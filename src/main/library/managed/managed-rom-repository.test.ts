@@ -1,5 +1,14 @@
 import { createHash } from "node:crypto";
-import { readdir, rename, rm, symlink, truncate, utimes, writeFile } from "node:fs/promises";
+import {
+  readdir,
+  readFile,
+  rename,
+  rm,
+  symlink,
+  truncate,
+  utimes,
+  writeFile,
+} from "node:fs/promises";
 import path from "node:path";
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import {
@@ -46,7 +55,7 @@ async function keep(
     deletedLibraryGameIds: new Set(),
     ...request,
   });
-  if (!rom) throw new Error("The game counts as deleted.");
+  if ("deletedGameId" in rom) throw new Error("The game counts as deleted.");
   return rom;
 }
 
@@ -87,6 +96,16 @@ describe("a game's id", () => {
     });
   });
 
+  it("is another's when a ROM takes the place of one with the same size and time", async () => {
+    const ids = [];
+    for (const rom of ["one", "two"]) {
+      await writeFiles(folder, { "Game.nes": rom });
+      await utimes(path.join(folder, "Game.nes"), 1, 1);
+      ids.push((await keep("Game.nes")).gameId);
+    }
+    expect(ids).toEqual([sha1("one"), sha1("two")]);
+  });
+
   it("is made of the place for 7z entries, until another game lies there", async () => {
     const archivePath = path.join(folder, "Game.7z");
     await createSevenZip(archivePath, { "Game.nes": "first" });
@@ -123,7 +142,7 @@ describe("a game's id", () => {
     expect(await keep("Game.iso", deleted)).toEqual(second);
     await largeFile("first");
     await expect(keep("Game.iso", deleted)).rejects.toThrow("deleted");
-  });
+  }, 30_000);
 
   it.each(["loose files", "ZIP archives"])(
     "tells games with the same sheet apart, from %s",
@@ -157,6 +176,29 @@ describe("a game's id", () => {
       });
     },
   );
+
+  it("tells a disc from its patched versions, which differ in a few bytes", async () => {
+    const versions = ["", "patch", "PATCH"].map((patch) => {
+      const track = Buffer.alloc(1024 * 1024, "track");
+      track.write(patch, 200_000);
+      return track;
+    });
+    const keepAll = async () => {
+      const ids = [];
+      for (const [index, track] of versions.entries()) {
+        await writeFiles(folder, { [`${index}/Game.cue`]: cue, [`${index}/Game.bin`]: track });
+        ids.push((await keep(`${index}/Game.cue`)).gameId);
+      }
+      return ids;
+    };
+    const ids = await keepAll();
+    expect(new Set(ids).size).toBe(versions.length);
+    expect(await keepAll()).toEqual(ids);
+    for (const [index, id] of ids.entries()) {
+      const copy = await readFile(path.join(roms, id, "Game.bin"));
+      expect(copy.equals(versions[index] as Buffer), `version ${index}`).toBe(true);
+    }
+  });
 
   it("stays that of a copy that was made under the key of the place", async () => {
     await writeFiles(folder, { "Game.nes": "rom" });

@@ -1,4 +1,4 @@
-import { open } from "node:fs/promises";
+import { open, rm, rmdir } from "node:fs/promises";
 import path from "node:path";
 import type { RomSourceDescriptor } from "@retrovane/shared/library";
 import type { PlatformId } from "@retrovane/shared/platform";
@@ -20,7 +20,7 @@ import {
 } from "./managed-game-folder.ts";
 import { isManagedLibraryGameId } from "./managed-library-game-id.ts";
 import type { DesktopManagedLibraryPathResolver } from "./managed-library-paths.ts";
-import type { ManagedRom, ManagedRomImportResult } from "./managed-rom.ts";
+import type { DeletedRom, ManagedRom, ManagedRomImportResult } from "./managed-rom.ts";
 import {
   type ArchiveCompanionReference,
   readLooseGame,
@@ -29,7 +29,7 @@ import {
   unpackGeneratedGame,
 } from "./source-game.ts";
 
-export type { ManagedRom, ManagedRomImportResult } from "./managed-rom.ts";
+export type { DeletedRom, ManagedRom, ManagedRomImportResult } from "./managed-rom.ts";
 export type { ArchiveCompanionReference } from "./source-game.ts";
 
 interface ImportRequest {
@@ -75,10 +75,10 @@ export class DesktopManagedRomRepository {
   }
 
   /**
-   * Finds the complete managed copy of a source, or makes it. Absent only for a deleted game; fails
-   * when a file can't be copied or unpacked.
+   * Finds the complete managed copy of a source, or makes it. Fails when a file can't be copied or
+   * unpacked.
    */
-  ensureManagedRom(request: ManagedRomImportRequest): Promise<ManagedRomImportResult | undefined> {
+  ensureManagedRom(request: ManagedRomImportRequest): Promise<ManagedRomImportResult | DeletedRom> {
     const { fallbackSourceKey: placeKey, fileName, source, companionReferences = [] } = request;
     if (source.kind === "file") {
       const { filePath } = source;
@@ -106,7 +106,7 @@ export class DesktopManagedRomRepository {
   /** The same for a playlist that stands for several discs of an archive. */
   ensureManagedGeneratedRom(
     request: ManagedGeneratedRomRequest,
-  ): Promise<ManagedRomImportResult | undefined> {
+  ): Promise<ManagedRomImportResult | DeletedRom> {
     const { archivePath, contents, fileName, companionReferences = [] } = request;
     return this.copier.ensureCopy({
       ...request,
@@ -164,7 +164,7 @@ export class DesktopManagedRomRepository {
     for (const companionPath of await collectManagedFilePathsWithinDirectory(directoryPath)) {
       if (isDiscDescriptorFilePath(companionPath)) continue;
       const relativePath = path.relative(directoryPath, companionPath);
-      lines.push(`${relativePath}:${await this.hasher.resolveContentSample(companionPath)}`);
+      lines.push(`${relativePath}:${await this.hasher.describeContent(companionPath)}`);
     }
     return lines.join("\n");
   }
@@ -174,18 +174,41 @@ export class DesktopManagedRomRepository {
     return isPathWithin(await resolveLinks(filePath), await resolveLinks(rootDirectoryPath));
   }
 
+  /** Companions included. */
+  async listGameFilePaths(gameIds: Iterable<string>): Promise<string[]> {
+    const { romsDirectoryPath } = this.pathResolver.getPaths();
+    const filePaths = [...new Set(gameIds)].map((gameId) =>
+      collectManagedFilePathsWithinDirectory(path.join(romsDirectoryPath, gameId)),
+    );
+    return (await Promise.all(filePaths)).flat();
+  }
+
+  /** So that a game which is about to go can still be told from one that takes its place. */
+  async rememberContent(gameIds: Iterable<string>): Promise<void> {
+    for (const filePath of await this.listGameFilePaths(gameIds)) {
+      await this.hasher.resolveContentSample(filePath).catch(() => {});
+    }
+    await this.hasher.flush();
+  }
+
+  /** Without its folder's other files, should there be any. */
+  async removeCopy(managedFilePath: string): Promise<void> {
+    await rm(managedFilePath, { force: true });
+    await rmdir(path.dirname(managedFilePath)).catch(() => {});
+  }
+
   /** After this the games' copies survive a power cut. */
   async flushManagedRoms(gameIds: Iterable<string>): Promise<void> {
-    const { romsDirectoryPath } = this.pathResolver.getPaths();
-    for (const gameId of new Set(gameIds)) {
-      const directoryPath = path.join(romsDirectoryPath, gameId);
-      for (const filePath of await collectManagedFilePathsWithinDirectory(directoryPath)) {
-        await flushToDisk(filePath);
-      }
-      // Elsewhere than on Windows a new name has to be flushed with its folder.
-      if (process.platform !== "win32") await flushToDisk(directoryPath);
+    const filePaths = await this.listGameFilePaths(gameIds);
+    for (const filePath of filePaths) await flushToDisk(filePath);
+    // Elsewhere than on Windows new names have to be flushed with their folders.
+    const directoryPaths = new Set([
+      ...filePaths.map((filePath) => path.dirname(filePath)),
+      this.pathResolver.getPaths().romsDirectoryPath,
+    ]);
+    if (process.platform !== "win32") {
+      for (const directoryPath of directoryPaths) await flushToDisk(directoryPath);
     }
-    if (process.platform !== "win32") await flushToDisk(romsDirectoryPath);
     await this.hasher.flush();
   }
 

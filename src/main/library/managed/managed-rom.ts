@@ -11,3 +11,8 @@ export interface ManagedRomImportResult extends ManagedRom {
   /** Every file, of the source and of the copy, that this answer rests on. */
   filePaths: string[];
 }
+
+/** A game that isn't brought in, since the user has deleted it. */
+export interface DeletedRom {
+  deletedGameId: string;
+}

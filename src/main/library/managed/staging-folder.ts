@@ -1,6 +1,7 @@
-import { constants, type Stats } from "node:fs";
+import { constants } from "node:fs";
 import { copyFile, mkdir, rename, rm, stat, writeFile } from "node:fs/promises";
 import path from "node:path";
+import { type FileVersion, isSameVersion } from "../find-file.ts";
 import { createTemporaryPath } from "../temporary-names.ts";
 
 /** A file of a game, by its place in the game's folder. */
@@ -10,7 +11,7 @@ export interface GameFile {
   filePath: string;
   isStaged?: boolean;
   /** What the file was when its content was looked at; no other content may be copied. */
-  version?: Stats;
+  version?: FileVersion;
 }
 
 /** Where a game is put together, so that it appears in the library whole or not at all. */
@@ -36,11 +37,10 @@ export class StagingFolder {
   /** Fails when the file is still being written. */
   copyIn(file: GameFile): Promise<GameFile> {
     return this.add(file.relativePath, async (filePath) => {
-      const before = file.version ?? (await stat(file.filePath));
+      const version = file.version ?? (await stat(file.filePath));
       // Shares the disk space with the source where the file system can.
       await copyFile(file.filePath, filePath, constants.COPYFILE_FICLONE);
-      const after = await stat(file.filePath);
-      if (after.size !== before.size || after.mtimeMs !== before.mtimeMs) {
+      if (!isSameVersion(await stat(file.filePath), version)) {
         throw new Error(`The file changed while it was copied: ${file.filePath}`);
       }
     });

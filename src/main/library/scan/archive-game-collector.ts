@@ -19,6 +19,7 @@ import { createManagedMultiDiscM3uContent } from "../disc-images/generated-playl
 import { normalizeFileExtension } from "../file-extension.ts";
 import { createManagedLibraryGameId } from "../managed/managed-library-game-id.ts";
 import type {
+  DeletedRom,
   DesktopManagedRomRepository,
   ManagedRomImportResult,
 } from "../managed/managed-rom-repository.ts";
@@ -37,14 +38,6 @@ import { createFindings, type FoundGame, type SourceFindings } from "./source-fi
 const gameExtensions = new Set(
   defaultPlatformDescriptors.flatMap((platform) => platform.fileExtensions),
 );
-const nestedArchiveExtensions = ["7z", "zip"];
-const saveExtensions = ["eep", "fla", "mcr", "sav", "sra", "srm"];
-const preciousExtensions = new Set([
-  ...gameExtensions,
-  ...nestedArchiveExtensions,
-  ...saveExtensions,
-]);
-
 /** Brings the games of ZIP and 7z archives into the managed library. */
 export class DesktopArchiveLibraryGameCollector {
   constructor(
@@ -110,10 +103,6 @@ class ArchiveVisit {
       const isLooseTrack = descriptorPaths.length > 0 && hasDiscCompanionTrackExtension(entryPath);
       if (!isLooseTrack) await this.addSingleFile(entryPath);
     }
-    this.findings.leavesSomethingOut ||= entryPaths.some(
-      (entryPath) =>
-        !this.isUsed(entryPath) && preciousExtensions.has(normalizeFileExtension(entryPath)),
-    );
     return this.findings;
   }
 
@@ -233,14 +222,16 @@ class ArchiveVisit {
   /** False when the game can't be had; the rest of the archive goes on. */
   private async addGame(
     probedSystemId: PlatformId,
-    ensureRom: () => Promise<ManagedRomImportResult | undefined>,
+    ensureRom: () => Promise<ManagedRomImportResult | DeletedRom>,
     describe: (
       rom: ManagedRomImportResult,
     ) => Promise<Pick<FoundGame, "description" | "fileName" | "title">>,
   ): Promise<boolean> {
     try {
       const rom = await ensureRom();
-      if (rom) {
+      if ("deletedGameId" in rom) {
+        this.findings.deletedGameIds.push(rom.deletedGameId);
+      } else {
         const { gameId, managedFilePath, keptSystemId } = rom;
         this.findings.games.push({
           ...(await describe(rom)),
@@ -250,13 +241,10 @@ class ArchiveVisit {
           systemId: keptSystemId ?? probedSystemId,
         });
         this.findings.restsOnFilePaths.push(...rom.filePaths);
-      } else {
-        this.findings.leavesDeletedGameOut = true;
       }
       return true;
     } catch (error) {
       this.findings.problems.push(error as Error);
-      this.findings.leavesSomethingOut = true;
       return false;
     }
   }

@@ -1,16 +1,19 @@
 import type { LibraryGame } from "@retrovane/shared/library";
-import type { FoundGame } from "./source-findings.ts";
 
-/** One game of each content: the one that the user would miss most. */
+/**
+ * One game of each content: the one that the user would miss most. A disc that lies in a set needs no
+ * game of its own; the set itself is more than the disc that stands for it.
+ */
 export function dedupeLibraryGamesByContent(
   games: readonly LibraryGame[],
-  foundGames: ReadonlyMap<string, FoundGame>,
+  getContentKey: (gameId: string) => string,
 ): LibraryGame[] {
+  const discs = games.flatMap((game) => game.discSet?.discs ?? []);
+  const keysInSets = new Set(discs.map((disc) => getContentKey(disc.libraryGameId)));
   const gameByContentKey = new Map<string, LibraryGame>();
   for (const game of games) {
-    const contentKey = foundGames.get(game.id)?.contentKey;
-    // A disc set is more than the disc that stands for it.
-    const key = contentKey && !game.discSet ? contentKey : `id:${game.id}`;
+    const key = game.discSet ? `set:${game.id}` : getContentKey(game.id);
+    if (keysInSets.has(key)) continue;
     const rival = gameByContentKey.get(key);
     if (!rival || scoreDuplicateCandidate(game) > scoreDuplicateCandidate(rival)) {
       gameByContentKey.set(key, game);

@@ -11,6 +11,7 @@ import { DesktopArchiveLibraryGameCollector } from "./archive-game-collector.ts"
 import { listFilesWithin } from "./folder-walk.ts";
 import { GameFileCollector } from "./game-file-collector.ts";
 import { mapSideBySide } from "./map-side-by-side.ts";
+import type { OutgrownCopies } from "./outgrown-copies.ts";
 import type { DesktopLibraryScanMemory } from "./scan-memory.ts";
 import type { DesktopLibraryScanOptions } from "./scan-options.ts";
 import type { ScanRun } from "./scan-run.ts";
@@ -38,6 +39,7 @@ export class GameCollector {
     platformResolver: DesktopRomPlatformResolver,
     private readonly archiveReaderFactory: DesktopArchiveReaderFactory,
     private readonly memory: DesktopLibraryScanMemory,
+    private readonly outgrownCopies: OutgrownCopies,
   ) {
     this.fileCollector = new GameFileCollector(repository, platformResolver);
     this.archiveCollector = new DesktopArchiveLibraryGameCollector(
@@ -74,7 +76,8 @@ export class GameCollector {
           return createFindings({ companionFilePaths });
         }
         const findings = await this.importFile(filePath, run);
-        for (const game of findings.games) await this.rememberCopy(game, run);
+        const earlier = await this.memory.recallEarlier(filePath);
+        if (earlier) await this.outgrownCopies.remove(filePath, earlier, findings);
         return findings;
       }),
     );
@@ -101,13 +104,12 @@ export class GameCollector {
     return zipArchivesEnabled || !this.archiveReaderFactory.isSupportedArchivePath(filePath);
   }
 
-  private importFile(
-    filePath: string,
-    { deletedLibraryGameIds }: ScanRun,
-  ): Promise<SourceFindings> {
-    return this.archiveReaderFactory.isSupportedArchivePath(filePath)
-      ? this.archiveCollector.collectGamesWithinArchive(filePath, deletedLibraryGameIds)
-      : this.fileCollector.importGame(filePath, deletedLibraryGameIds);
+  private async importFile(filePath: string, run: ScanRun): Promise<SourceFindings> {
+    const findings = this.archiveReaderFactory.isSupportedArchivePath(filePath)
+      ? await this.archiveCollector.collectGamesWithinArchive(filePath, run.deletedLibraryGameIds)
+      : await this.fileCollector.importGame(filePath, run.deletedLibraryGameIds);
+    for (const game of findings.games) await this.rememberCopy(game, run);
+    return findings;
   }
 
   private async isAnyStillWritten(

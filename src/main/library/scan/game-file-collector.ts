@@ -1,6 +1,7 @@
 import path from "node:path";
 import type { PlatformId } from "@retrovane/shared/platform";
 import { collectDiscCompanionFileReferences } from "../disc-images/companion-files.ts";
+import { findFile } from "../find-file.ts";
 import type { DesktopManagedRomRepository, ManagedRom } from "../managed/managed-rom-repository.ts";
 import type { DesktopRomPlatformResolver } from "../platform-probe/rom-platform-resolver.ts";
 import { resolveLibraryGameTitleFromRom } from "../rom-metadata/game-title.ts";
@@ -18,7 +19,9 @@ export class GameFileCollector {
     filePath: string,
     deletedLibraryGameIds: ReadonlySet<string>,
   ): Promise<SourceFindings> {
-    const platform = await this.platformResolver.resolveFilePath(filePath);
+    // Browsers put an empty file in the place of one that they are still loading.
+    const isEmpty = (await findFile(filePath))?.size === 0;
+    const platform = isEmpty ? undefined : await this.platformResolver.resolveFilePath(filePath);
     if (!platform) return createFindings({ restsOnFilePaths: [filePath] });
 
     const companions = await collectDiscCompanionFileReferences(filePath);
@@ -31,12 +34,17 @@ export class GameFileCollector {
         systemId: platform.id,
         deletedLibraryGameIds,
       });
-      return createFindings({
-        games: rom ? [await this.describeGame(rom, platform.id, filePath)] : [],
-        companionFilePaths,
-        leavesDeletedGameOut: !rom,
-        restsOnFilePaths: rom?.filePaths ?? [filePath],
-      });
+      return "deletedGameId" in rom
+        ? createFindings({
+            companionFilePaths,
+            deletedGameIds: [rom.deletedGameId],
+            restsOnFilePaths: [filePath, ...companionFilePaths],
+          })
+        : createFindings({
+            games: [await this.describeGame(rom, platform.id, filePath)],
+            companionFilePaths,
+            restsOnFilePaths: rom.filePaths,
+          });
     } catch (error) {
       return createFindings({ companionFilePaths, problems: [error as Error] });
     }

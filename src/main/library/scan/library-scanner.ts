@@ -17,6 +17,7 @@ import type { DesktopLibraryGameLaunchPreferencesFile } from "../preferences/lau
 import { dedupeLibraryGamesByContent } from "./duplicate-games.ts";
 import { GameCollector } from "./game-collector.ts";
 import { compareByPath, compareLibraryGameByTitle } from "./library-order.ts";
+import { OutgrownCopies } from "./outgrown-copies.ts";
 import { DesktopLibraryScanMemory } from "./scan-memory.ts";
 import type { DesktopLibraryScanOptions } from "./scan-options.ts";
 import { ScanRun } from "./scan-run.ts";
@@ -49,6 +50,7 @@ export class DesktopLibraryScanner {
       platformResolver,
       archiveReaderFactory,
       this.memory,
+      new OutgrownCopies(repository, services.playMetricsFile),
     );
     this.discSetResolver = new DesktopLibraryGameDiscSetResolver(discSetFile, pathResolver);
   }
@@ -64,7 +66,9 @@ export class DesktopLibraryScanner {
     const gamesInWatchFolders: FoundGame[] = [];
     for (const path of watchFolderPaths) {
       const findings = await this.collector.collectGamesWithinDirectory(path, run, options);
-      const games = this.listGames(findings);
+      const games = this.listGames(findings).filter(
+        ({ gameId }) => !run.deletedLibraryGameIds.has(gameId),
+      );
       gamesInWatchFolders.push(...games);
       watchFolders.push({ gameCount: games.length, path });
     }
@@ -134,6 +138,8 @@ export class DesktopLibraryScanner {
         this.services.playMetricsFile.read(),
       ]);
     const deletedGameIds = new Set(metadata.deletedLibraryGameIds);
+    const getContentKey = (gameId: string) =>
+      (duplicateDetectionEnabled && foundGames.get(gameId)?.contentKey) || `id:${gameId}`;
     let games = [...foundGames.values()]
       .filter(({ gameId }) => !deletedGameIds.has(gameId))
       .map((found) => {
@@ -146,10 +152,9 @@ export class DesktopLibraryScanner {
         return applyLibraryGamePlayMetrics(described, playMetricsByLibraryGameId[game.id]);
       });
     if (discSetResolutionEnabled) {
-      games = await this.discSetResolver.resolveLibraryGamesWithDiscSets(games);
+      games = await this.discSetResolver.resolveLibraryGamesWithDiscSets(games, getContentKey);
     }
-    if (duplicateDetectionEnabled) games = dedupeLibraryGamesByContent(games, foundGames);
-    return games.sort(compareLibraryGameByTitle);
+    return dedupeLibraryGamesByContent(games, getContentKey).sort(compareLibraryGameByTitle);
   }
 
   /** Says once of each file why its games are missing: every scan meets it again. */

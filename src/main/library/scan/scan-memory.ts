@@ -3,14 +3,13 @@ import path from "node:path";
 import { app } from "electron";
 import { writeFileAtomically } from "../../persistence/atomic-file.ts";
 import type { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
+import { isPathWithin } from "../path-relations.ts";
 import { FileStamps } from "./file-stamps.ts";
 import type { ScanRun } from "./scan-run.ts";
 import { sliceForOthers } from "./slices.ts";
 import type { SourceFindings } from "./source-findings.ts";
 
 interface RememberedSource {
-  /** Set when a deleted game was passed over, which holds until that list changes. */
-  deletedGamesKey?: string;
   findings: SourceFindings;
   /** Of the files that the findings rest on, at that time. */
   stamps: string[];
@@ -29,7 +28,7 @@ export class DesktopLibraryScanMemory {
   /** By source, without those of which a file has changed since. */
   async recall(
     sourceFilePaths: readonly string[],
-    { deletedGamesKey, stamps }: ScanRun,
+    { deletedLibraryGameIds, stamps }: ScanRun,
   ): Promise<Map<string, SourceFindings>> {
     const sources = await this.load();
     const findings = new Map<string, SourceFindings>();
@@ -40,29 +39,36 @@ export class DesktopLibraryScanMemory {
         ...remembered.flatMap((source) => source?.findings.restsOnFilePaths ?? []),
       ]);
       for (const [index, source] of remembered.entries()) {
-        const holds =
-          source &&
-          (!source.deletedGamesKey || source.deletedGamesKey === deletedGamesKey) &&
-          source.findings.restsOnFilePaths.every(
-            (filePath, place) => source.stamps[place] === stamps.get(filePath),
-          );
+        if (!source?.findings.deletedGameIds.every((id) => deletedLibraryGameIds.has(id))) continue;
+        const changed = source.findings.restsOnFilePaths.filter(
+          (filePath, place) => source.stamps[place] !== stamps.get(filePath),
+        );
+        const holds = changed.every((filePath) =>
+          isCopyOfDeletedGame(filePath, source.findings, deletedLibraryGameIds),
+        );
         if (holds) findings.set(slice[index] as string, source.findings);
       }
     }
     return findings;
   }
 
+  /** What the source was when it was last looked at, whatever has changed since. */
+  async recallEarlier(sourceFilePath: string): Promise<SourceFindings | undefined> {
+    return (await this.load()).get(sourceFilePath)?.findings;
+  }
+
   /** The run knows the source as it was before it was read: a change meanwhile shows next time. */
   async remember(
     sourceFilePath: string,
     findings: SourceFindings,
-    { deletedGamesKey, stamps }: ScanRun,
+    { stamps }: ScanRun,
   ): Promise<void> {
-    const { leavesDeletedGameOut, problems, restsOnFilePaths } = findings;
-    if (problems.length > 0 || restsOnFilePaths.length === 0) return;
+    const { problems, restsOnFilePaths } = findings;
+    // A full disk or a missing permission doesn't show in the files.
+    const mayPass = problems.some((problem) => "code" in problem);
+    if (mayPass || restsOnFilePaths.length === 0) return;
     await stamps.load(restsOnFilePaths);
     (await this.load()).set(sourceFilePath, {
-      ...(leavesDeletedGameOut && { deletedGamesKey }),
       findings,
       stamps: restsOnFilePaths.map((filePath) => stamps.get(filePath)),
     });
@@ -79,8 +85,11 @@ export class DesktopLibraryScanMemory {
     const lines = [JSON.stringify(app.getVersion())];
     for await (const slice of sliceForOthers(sources)) {
       await stamps.load(slice.map(([filePath]) => filePath));
-      const existing = slice.filter(([filePath]) => stamps.get(filePath));
-      lines.push(...existing.map((entry) => JSON.stringify(entry)));
+      // Every start has another try at what went wrong.
+      const lasting = slice.filter(
+        ([filePath, { findings }]) => stamps.get(filePath) && findings.problems.length === 0,
+      );
+      lines.push(...lasting.map((entry) => JSON.stringify(entry)));
     }
     await writeFileAtomically(this.filePath, lines.join("\n"), { backup: false }).catch(() => {
       this.hasChanged = true;
@@ -112,4 +121,16 @@ export class DesktopLibraryScanMemory {
     }
     return sources;
   }
+}
+
+/** Such a copy is gone for good: its archive needn't be unpacked to find that out. */
+function isCopyOfDeletedGame(
+  filePath: string,
+  { games }: SourceFindings,
+  deletedLibraryGameIds: ReadonlySet<string>,
+): boolean {
+  return games.some(
+    ({ gameId, managedFilePath }) =>
+      deletedLibraryGameIds.has(gameId) && isPathWithin(filePath, path.dirname(managedFilePath)),
+  );
 }

@@ -17,10 +17,8 @@ export interface SourceFindings {
   games: FoundGame[];
   /** Files beside the source that belong to its games and are none of their own. */
   companionFilePaths: string[];
-  /** Something in the source looks like a game or a save, and the library doesn't have it. */
-  leavesSomethingOut: boolean;
-  /** A game was passed over because the user had deleted it. */
-  leavesDeletedGameOut: boolean;
+  /** Games that were passed over because the user had deleted them. */
+  deletedGameIds: string[];
   /** Why games of the source are missing. */
   problems: Error[];
   /** The findings hold for as long as all these files stay the same. */
@@ -33,8 +31,7 @@ export function createFindings(findings: Partial<SourceFindings> = {}): SourceFi
   return {
     games: [],
     companionFilePaths: [],
-    leavesSomethingOut: false,
-    leavesDeletedGameOut: false,
+    deletedGameIds: [],
     problems: [],
     restsOnFilePaths: [],
     ...findings,

@@ -1,5 +1,5 @@
 import { existsSync } from "node:fs";
-import { mkdir, open, readFile, writeFile } from "node:fs/promises";
+import { mkdir, open, readFile, rename, rm, truncate, writeFile } from "node:fs/promises";
 import path from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import {
@@ -10,6 +10,7 @@ import {
 } from "@retrovane/shared/library";
 import type { PlatformId } from "@retrovane/shared/platform";
 import { beforeEach, describe, expect, it, type MockInstance, onTestFinished, vi } from "vitest";
+import * as sevenZipProgram from "../archive/seven-zip-program.ts";
 import { createManagedLibraryGameId } from "../managed/managed-library-game-id.ts";
 import {
   createRawZip,
@@ -94,6 +95,15 @@ describe("the same game from several places", () => {
     expect(await readGame(snapshot.libraryGames[0] as LibraryGame)).toEqual({ "Game.gba": rom });
   });
 
+  it("is one game when it is too large for an id of its content", async () => {
+    await watch({ "Game.iso": "BOOT2" });
+    await truncate(path.join(watchFolder(), "Game.iso"), 256 * 1024 * 1024 + 1);
+    expect(list(await scan())).toEqual(["ps2 Game"]);
+    await rename(path.join(watchFolder(), "Game.iso"), path.join(watchFolder(), "Moved.iso"));
+    expect((await scan()).libraryGames).toHaveLength(1);
+    expect((await restart()).libraryGames).toHaveLength(1);
+  }, 30_000);
+
   it("is one game for each content: equal sheets with other tracks", async () => {
     await createZip(at("One.zip"), { "disc.gdi": gdi, "track01.bin": "one" });
     await createSevenZip(at("Two.7z"), { "disc.gdi": gdi, "track01.bin": "two" });
@@ -137,6 +147,19 @@ describe("games on discs", () => {
     expect((await restart()).libraryGames).toMatchObject([{ discSet: null }, { discSet: null }]);
   });
 
+  it("count once when they also lie beside their archive", async () => {
+    const discs = { ...disc(1), ...disc(2) };
+    await watch({ ...discs, "Game.7z": await readSevenZip(discs) });
+    expect((await scan()).libraryGames).toMatchObject([{ discSet: { discCount: 2 } }]);
+    expect((await restart()).libraryGames).toMatchObject([{ discSet: { discCount: 2 } }]);
+  });
+
+  it("get the console that a later import of the same image tells", async () => {
+    await writeFiles(folder, { "Game.chd": "game", "PS2/Game.chd": "game" });
+    expect(list(await importFiles("Game.chd"))).toEqual(["ps1 Game"]);
+    expect(list(await importFiles("PS2/Game.chd"))).toEqual(["ps2 Game"]);
+  });
+
   it("need their tracks, which are no games themselves", async () => {
     await watch({
       "Alone.cue": cue("lost.bin"),
@@ -174,6 +197,35 @@ it("deletes of a disc image what the user chose, and nothing of the library itse
   expect(list(await restart())).toEqual(["ps1 Chosen", "ps1 Half"]);
 });
 
+it("deletes no file that holds more than the library, or that a game still needs", async () => {
+  await library.changeLibrarySettings({ deleteSourceFilesAfterImport: true });
+  const zip = (...names: string[]) => createRawZip(names.map((name) => ({ name })));
+  const names = ["letters.zip", "paths.zip", "List.m3u", "Disc.chd"];
+  await writeFiles(folder, {
+    "letters.zip": zip("Game.gba", "GAME.gba"),
+    "paths.zip": zip("Other.gba", "../Better.gba"),
+    "List.m3u": at("Disc.chd"),
+    "Disc.chd": "disc",
+  });
+  const { libraryGames } = await importFiles(...names);
+  expect(libraryGames).toHaveLength(3);
+  expect(names.filter((name) => existsSync(at(name)))).toEqual([
+    "letters.zip",
+    "paths.zip",
+    "Disc.chd",
+  ]);
+});
+
+it("shows what an import has copied, also when it can't be recorded", async () => {
+  await library.snapshotService.getSnapshot();
+  await writeFiles(folder, { "Game.gba": "game" });
+  vi.spyOn(library.metadataFile, "restoreDeletedLibraryGameIds").mockRejectedValueOnce(
+    new Error("disk full"),
+  );
+  await expect(importFiles("Game.gba")).rejects.toThrow("disk full");
+  expect(list(await library.snapshotService.getSnapshot())).toEqual(["gba Game"]);
+});
+
 describe("files that give no game", () => {
   // Its name can't be written in the form in which the system lists it, so it can't be opened.
   const writeUnreadableFile = () =>
@@ -201,7 +253,10 @@ describe("files that give no game", () => {
 
   it("are reported by an import, after everything else is in", async () => {
     await writeFiles(folder, { "Good.gba": "good", "Alone.cue": cue("lost.bin") });
-    await expect(importFiles("Alone.cue", "Good.gba")).rejects.toThrow(/lost\.bin/);
+    const missing = ["1.gba", "2.gba", "3.gba", "4.gba", "5.gba"];
+    await expect(importFiles("Alone.cue", "Good.gba", ...missing)).rejects.toThrow(
+      /lost\.bin "1\.gba" can't be imported: no such file or directory\..*"4\.gba".* And 1 more\.$/,
+    );
     expect(list(await library.snapshotService.getSnapshot())).toEqual(["gba Good"]);
   });
 
@@ -235,6 +290,23 @@ describe("a deleted game", () => {
     const [game] = (await scan()).libraryGames as [LibraryGame];
     return library.snapshotService.deleteLibraryGame({ libraryGameId: game.id });
   };
+
+  it("makes room on a full disk, which has none for the record before", async () => {
+    await watch({ "Game.gba": "game" });
+    vi.spyOn(library.metadataFile, "deleteMany").mockRejectedValueOnce(new Error("disk full"));
+    expect(list(await deleteFirst())).toEqual([]);
+    expect(await readFiles(library.paths.romsDirectoryPath)).toEqual({});
+  });
+
+  it("doesn't hide another one that is put in its place", async () => {
+    const readGames = async () => Promise.all((await restart()).libraryGames.map(readGame));
+    await watch({ "Game.7z": await readSevenZip({ "Game.gba": "one" }) });
+    await deleteFirst();
+    expect(await readGames()).toEqual([]);
+    await rm(at("some.7z"));
+    await watch({ "Game.7z": await readSevenZip({ "Game.gba": "two" }) });
+    expect(await readGames()).toEqual([{ "Game.gba": "two" }]);
+  });
 
   it("stays away from its watch folder, until it is imported by hand", async () => {
     await watch({ "Game.gba": "game" });
@@ -363,6 +435,32 @@ it("shows a game in a watch folder by itself once it is copied, not before", asy
   const { libraryGames } = await library.snapshotService.getSnapshot();
   expect(await readGame(libraryGames[0] as LibraryGame)).toEqual({ "Game.nes": "part".repeat(6) });
   expect(libraryGames).toHaveLength(1);
+});
+
+it("makes one game of a copy that paused for long, and none of an empty file", async () => {
+  await watch({ "Game.gba": "", "Game.nes": "first half" });
+  expect(list(await scan())).toEqual(["nes Game"]);
+  await watch({ "Game.nes": "first half, second half" });
+  const { libraryGames } = await scan();
+  expect(await Promise.all(libraryGames.map(readGame))).toEqual([
+    { "Game.nes": "first half, second half" },
+  ]);
+});
+
+it("unpacks an archive once, also a damaged one and one with deleted games", async () => {
+  const startProgram = vi.spyOn(sevenZipProgram, "startSevenZip");
+  await watch({
+    "Games.7z": await readSevenZip({ "One.nes": "1", "Two.nes": "2", "Lost.cue": cue("lost") }),
+  });
+  const { libraryGames } = await scan();
+  expect(list({ libraryGames } as DesktopLibrarySnapshot)).toEqual(["nes One", "nes Two"]);
+  startProgram.mockClear();
+  await scan();
+  for (const { id } of libraryGames) {
+    await library.snapshotService.deleteLibraryGame({ libraryGameId: id });
+  }
+  expect(list(await scan())).toEqual([]);
+  expect(startProgram).not.toHaveBeenCalled();
 });
 
 it("answers requests made during a failing import with the library", async () => {

@@ -13,6 +13,7 @@ import { defaultPlatformDescriptors } from "@retrovane/shared/platform";
 import type { DesktopSettingsRecord } from "@retrovane/shared/settings";
 import { shell } from "electron";
 import type { DesktopSettingsFile } from "../../settings/settings-file.ts";
+import type { DesktopArchiveReaderFactory } from "../archive/archive-reader-factory.ts";
 import type { DesktopLibraryGameAssetDeletionService } from "../cleanup/game-asset-deletion-service.ts";
 import type { DesktopLibraryGameDiscSetFile } from "../disc-sets/disc-set-file.ts";
 import type { DesktopManagedRomRepository } from "../managed/managed-rom-repository.ts";
@@ -36,7 +37,10 @@ import { DesktopLibrarySnapshotReader } from "./library-snapshot-reader.ts";
 import { deleteOriginalFiles } from "./original-files.ts";
 import { DesktopLibraryRuntimeSettingsResolver, dedupePaths } from "./runtime-settings.ts";
 
+const maximumNamedProblems = 5;
+
 export interface DesktopLibrarySnapshotServices {
+  archiveReaderFactory: DesktopArchiveReaderFactory;
   assetDeletionService: DesktopLibraryGameAssetDeletionService;
   discSetFile: DesktopLibraryGameDiscSetFile;
   importedSourceSelectionDialog: ImportedSourceSelectionDialog;
@@ -197,21 +201,31 @@ export class DesktopLibrarySnapshotService {
     const duplicateIds = duplicateDetectionEnabled
       ? await services.scanner.listDuplicateGameIds(gameIds)
       : [];
-    await services.metadataFile.deleteMany([...gameIds, ...duplicateIds]);
-    for (const { id } of targets) {
-      await services.launchPreferencesFile.delete(id);
-      await services.discSetFile.deleteLibraryGameReferences(id);
-      await services.playMetricsFile.deleteEntry(id);
-      await services.assetDeletionService.deleteGameAssets({ libraryGameId: id });
+    const markDeleted = () => services.metadataFile.deleteMany([...gameIds, ...duplicateIds]);
+    try {
+      await services.repository.rememberContent(gameIds);
+      const isMarked = await markDeleted().catch(() => false);
+      for (const id of gameIds) {
+        await services.assetDeletionService.deleteGameAssets({ libraryGameId: id });
+      }
+      // A full disk has room for the record only now.
+      if (!isMarked) await markDeleted();
+      for (const id of gameIds) {
+        await services.launchPreferencesFile.delete(id);
+        await services.discSetFile.deleteLibraryGameReferences(id);
+        await services.playMetricsFile.deleteEntry(id);
+      }
+      await services.settingsFile.update((settings) => ({
+        ...settings,
+        importedSourcePaths: withoutPaths(
+          settings.importedSourcePaths,
+          resolveDeletedManagedSourcePaths(targets),
+        ),
+      }));
+    } finally {
+      services.watchService.notifyChanged();
     }
-    await services.settingsFile.update((settings) => ({
-      ...settings,
-      importedSourcePaths: withoutPaths(
-        settings.importedSourcePaths,
-        resolveDeletedManagedSourcePaths(targets),
-      ),
-    }));
-    return this.announceChange();
+    return this.getSnapshot();
   }
 
   async restoreImportedBackupGames(libraryGameIds: readonly string[]): Promise<void> {
@@ -224,29 +238,38 @@ export class DesktopLibrarySnapshotService {
 
   /** Reads through the reader: a snapshot of the service would wait for this very import. */
   private async importFiles(filePaths: readonly string[]): Promise<DesktopLibrarySnapshot> {
-    const { metadataFile, repository, scanner, settingsFile, watchService } = this.services;
-    const settings = await settingsFile.read();
-    const findings = await scanner.importFiles(
+    const settings = await this.services.settingsFile.read();
+    const findings = await this.services.scanner.importFiles(
       filePaths,
       createDesktopLibraryScanOptions(settings),
     );
-    await metadataFile.restoreDeletedLibraryGameIds(
-      [...findings.values()].flatMap(({ games }) => games.map((game) => game.gameId)),
+    try {
+      await this.recordImport(findings);
+      if (settings.appSettings.library.deleteSourceFilesAfterImport) {
+        await deleteOriginalFiles(filePaths, findings, this.services).catch((error) =>
+          console.warn("[library] originals not deleted", { error }),
+        );
+      }
+    } finally {
+      this.services.watchService.notifyChanged();
+    }
+    const snapshot = await this.reader.getSnapshot();
+    throwProblems(findings);
+    return snapshot;
+  }
+
+  private async recordImport(findings: FindingsByFilePath): Promise<void> {
+    const games = [...findings.values()].flatMap((source) => source.games);
+    await this.services.metadataFile.restoreDeletedLibraryGameIds(
+      games.map(({ gameId }) => gameId),
     );
-    await settingsFile.update((record) => ({
+    await this.services.settingsFile.update((record) => ({
       ...record,
       importedSourcePaths: dedupePaths([
         ...record.importedSourcePaths,
         ...resolvePersistentSourcePaths(findings),
       ]),
     }));
-    if (settings.appSettings.library.deleteSourceFilesAfterImport) {
-      await deleteOriginalFiles(filePaths, findings, scanner, repository);
-    }
-    watchService.notifyChanged();
-    const snapshot = await this.reader.getSnapshot();
-    throwProblems(findings);
-    return snapshot;
   }
 
   private async moveToSystem(
@@ -313,8 +336,19 @@ function resolvePersistentSourcePaths(findings: FindingsByFilePath): string[] {
 }
 
 function throwProblems(findings: FindingsByFilePath): void {
-  const messages = [...findings.values()].flatMap(({ problems }) =>
-    problems.map((problem) => problem.message),
+  const messages = new Set(
+    [...findings].flatMap(([filePath, { problems }]) =>
+      problems.map((problem) => describeProblem(filePath, problem)),
+    ),
   );
-  if (messages.length > 0) throw new Error([...new Set(messages)].join(" "));
+  if (messages.size === 0) return;
+  const unnamed = messages.size - maximumNamedProblems;
+  const named = [...messages].slice(0, maximumNamedProblems);
+  throw new Error([...named, ...(unnamed > 0 ? [`And ${unnamed} more.`] : [])].join(" "));
+}
+
+/** Of what the system says, such as "ENOSPC: no space left on device, copyfile ...", the middle. */
+function describeProblem(filePath: string, { message }: Error): string {
+  const reason = /^[A-Z]+: (.+?), [a-z]+(?: |$)/.exec(message)?.[1];
+  return reason ? `"${path.basename(filePath)}" can't be imported: ${reason}.` : message;
 }

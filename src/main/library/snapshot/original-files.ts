@@ -1,7 +1,18 @@
 import { rm } from "node:fs/promises";
+import type { DesktopArchiveReaderFactory } from "../archive/archive-reader-factory.ts";
+import { collectDiscCompanionFileReferences } from "../disc-images/companion-files.ts";
+import { readChecksum } from "../file-content.ts";
+import { findFile } from "../find-file.ts";
 import type { DesktopManagedRomRepository } from "../managed/managed-rom-repository.ts";
 import type { DesktopLibraryScanner } from "../scan/library-scanner.ts";
-import type { FindingsByFilePath, SourceFindings } from "../scan/source-findings.ts";
+import type { FindingsByFilePath, FoundGame } from "../scan/source-findings.ts";
+import { listPreciousChecksums } from "./precious-content.ts";
+
+interface OriginalFilesServices {
+  archiveReaderFactory: DesktopArchiveReaderFactory;
+  repository: DesktopManagedRomRepository;
+  scanner: DesktopLibraryScanner;
+}
 
 /**
  * Deletes files that the user imported, with what else they chose of the same disc images. A file
@@ -10,30 +21,61 @@ import type { FindingsByFilePath, SourceFindings } from "../scan/source-findings
 export async function deleteOriginalFiles(
   chosenFilePaths: readonly string[],
   findings: FindingsByFilePath,
-  scanner: DesktopLibraryScanner,
-  repository: DesktopManagedRomRepository,
+  services: OriginalFilesServices,
 ): Promise<void> {
+  const { repository, scanner } = services;
   const keptGameIds = await scanner.listManagedGameIds();
-  const isWhollyKept = ({ games, leavesSomethingOut, problems }: SourceFindings) =>
-    games.length > 0 &&
-    !leavesSomethingOut &&
-    problems.length === 0 &&
-    games.every((game) => keptGameIds.has(game.gameId));
-
+  const chosen = new Set(chosenFilePaths);
   const disposable = new Set<string>();
   const needed = new Set<string>();
   const gameIds = new Set<string>();
-  for (const [filePath, source] of findings) {
-    const paths = isWhollyKept(source) ? disposable : needed;
-    for (const path of [filePath, ...source.companionFilePaths]) paths.add(path);
-    for (const { gameId } of source.games) gameIds.add(gameId);
+  for (const [filePath, { companionFilePaths, games, problems }] of findings) {
+    const originals = [filePath, ...companionFilePaths].filter((each) => chosen.has(each));
+    // A playlist can name its discs by the place where they lie now.
+    const references = await listReferencedFilePaths(games);
+    const isWhollyKept =
+      games.length > 0 &&
+      problems.length === 0 &&
+      games.every((game) => keptGameIds.has(game.gameId)) &&
+      (await areAllFiles(references)) &&
+      (await isContentKept(originals, games, services));
+    for (const original of originals) (isWhollyKept ? disposable : needed).add(original);
+    for (const reference of references) needed.add(reference);
+    for (const { gameId } of games) gameIds.add(gameId);
   }
-  const originals = chosenFilePaths.filter(
-    (filePath) => disposable.has(filePath) && !needed.has(filePath),
-  );
+  const originals = [...disposable].filter((filePath) => !needed.has(filePath));
   if (originals.length === 0) return;
   await repository.flushManagedRoms(gameIds);
   for (const filePath of originals) {
     if (!(await repository.isInsideManagedLibrary(filePath))) await rm(filePath).catch(() => {});
   }
+}
+
+async function listReferencedFilePaths(games: readonly FoundGame[]): Promise<string[]> {
+  const references = await Promise.all(
+    games.map((game) => collectDiscCompanionFileReferences(game.managedFilePath)),
+  );
+  return references.flat().map((reference) => reference.sourceFilePath);
+}
+
+async function areAllFiles(filePaths: readonly string[]): Promise<boolean> {
+  const files = await Promise.all(filePaths.map(findFile));
+  return !files.includes(undefined);
+}
+
+/** Reads everything anew: what follows can't be undone. */
+async function isContentKept(
+  originals: readonly string[],
+  games: readonly FoundGame[],
+  { archiveReaderFactory, repository }: OriginalFilesServices,
+): Promise<boolean> {
+  const keptChecksums = new Set<number | undefined>();
+  for (const filePath of await repository.listGameFilePaths(games.map((game) => game.gameId))) {
+    keptChecksums.add(await readChecksum(filePath));
+  }
+  for (const original of originals) {
+    const checksums = await listPreciousChecksums(original, archiveReaderFactory);
+    if (!checksums.every((checksum) => keptChecksums.has(checksum))) return false;
+  }
+  return true;
 }

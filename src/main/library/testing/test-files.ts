@@ -13,7 +13,7 @@ export type TestFiles = Record<string, string | Buffer>;
 /** Removed when the test ends. */
 export async function createTestFolder(files: TestFiles = {}): Promise<string> {
   const folder = await mkdtemp(path.join(tmpdir(), "retrovane-library-test-"));
-  onTestFinished(() => rm(folder, { recursive: true, force: true }));
+  onTestFinished(() => rm(folder, { recursive: true, force: true, maxRetries: 5 }));
   await writeFiles(folder, files);
   return folder;
 }

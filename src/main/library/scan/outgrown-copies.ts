@@ -1,0 +1,23 @@
+import { isBeginningOfFile } from "../file-content.ts";
+import type { DesktopManagedRomRepository } from "../managed/managed-rom-repository.ts";
+import type { DesktopLibraryGamePlayMetricsFile } from "../play-metrics/play-metrics-file.ts";
+import type { SourceFindings } from "./source-findings.ts";
+
+/** A copy or download into a watch folder may pause for so long that it looks complete. */
+export class OutgrownCopies {
+  constructor(
+    private readonly repository: DesktopManagedRomRepository,
+    private readonly playMetricsFile: DesktopLibraryGamePlayMetricsFile,
+  ) {}
+
+  /** Takes the game that the file seemed to be out of the library, unless it was played. */
+  async remove(filePath: string, earlier: SourceFindings, current: SourceFindings): Promise<void> {
+    const currentPaths = current.games.map((game) => game.managedFilePath);
+    for (const { gameId, managedFilePath } of earlier.games) {
+      if (currentPaths.length === 0 || currentPaths.includes(managedFilePath)) continue;
+      if (!(await isBeginningOfFile(managedFilePath, filePath))) continue;
+      const { playMetricsByLibraryGameId } = await this.playMetricsFile.read();
+      if (!playMetricsByLibraryGameId[gameId]) await this.repository.removeCopy(managedFilePath);
+    }
+  }
+}
