@@ -41,7 +41,7 @@ async function buildBridge(shell: DesktopShell): Promise<void> {
   await build({
     ...commonConfig(shell, "page"),
     build: {
-      ...commonOutput("bridge"),
+      ...commonOutput("preload"),
       lib: { entry: path.join(root, "src", "bridge", "index.ts"), formats: ["cjs"] },
       rolldownOptions: {
         external: shellPackage(shell),

@@ -14,14 +14,9 @@ if (provideTools([browser, virtualDisplay, emulatorCores, mediaRuntime]).length 
   process.exit(1);
 }
 
-run("Format and lint", "biome", ["check", "--error-on-warnings", "."]);
-run("Types", "npm", ["run", "types", "--silent"]);
-run("Tests", "vitest", ["run"]);
-
-function run(title: string, command: string, args: string[]): void {
-  console.log(`\n${title}`);
-  const program = path.join(root, "node_modules", ".bin", command);
-  const { status } = spawnSync(program, args, {
+for (const check of ["lint", "types", "vitest"]) {
+  console.log(`\n${check}`);
+  const { status } = spawnSync("npm", ["run", "--silent", check], {
     cwd: root,
     shell: process.platform === "win32",
     stdio: "inherit",

@@ -6,6 +6,7 @@ import { tmpdir } from "node:os";
 import path from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import puppeteer, { type Browser, type Page } from "puppeteer-core";
+import { findCoreBundleDirectory } from "../scripts/system-tools.ts";
 
 const root = path.dirname(import.meta.dirname);
 
@@ -40,6 +41,7 @@ export class RunningApplication {
         cwd: root,
         env: {
           ...process.env,
+          RETROVANE_CORE_BUNDLE_DIR: findCoreBundleDirectory() ?? "",
           RETROVANE_DESKTOP_PROFILE: profile,
           RETROVANE_DESKTOP_PROFILE_ROOT: profileRoot,
           ...environment,

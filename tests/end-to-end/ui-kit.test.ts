@@ -214,7 +214,7 @@ test.each([
   async ({ reducedMotion, slides }) => {
     await open("", reducedMotion);
     for (const name of ["System, md", "Find a game", "bottom-start", "Open dialog"]) {
-      const tops = await page.$$eval(
+      const movesFor = await page.$$eval(
         "button, input",
         async (controls, wanted) => {
           const control = controls.find(
@@ -224,19 +224,23 @@ test.each([
           control.scrollIntoView({ block: "center" });
           if (control.matches("input")) control.focus();
           else control.click();
-          const seen = new Set<number>();
-          const start = performance.now();
-          while (performance.now() - start < 350) {
+          let popup: Element | null = null;
+          while (!popup) {
             await new Promise(requestAnimationFrame);
-            const popup = document.querySelector("[role='listbox'], [role='dialog']");
-            if (popup) seen.add(popup.getBoundingClientRect().top);
+            popup = document.querySelector("[role='listbox'], [role='dialog']");
           }
-          return seen.size;
+          const moves = document.getAnimations().filter(({ effect }) => {
+            const { target } = effect as KeyframeEffect;
+            const isPopup = target?.contains(popup) || popup?.contains(target);
+            const frames = (effect as KeyframeEffect).getKeyframes();
+            return isPopup && frames.some((frame) => "transform" in frame || "translate" in frame);
+          });
+          return Math.max(0, ...moves.map(({ effect }) => Number(effect?.getTiming().duration)));
         },
         name,
       );
-      // A jump is seen in two places at most: where it begins and where it ends.
-      expect(tops > 2, `${name} was seen in ${tops} places`).toBe(slides);
+      // What lasts shorter than a picture is a jump.
+      expect(movesFor > 16, `${name} moves for ${movesFor} ms`).toBe(slides);
       await press("Escape");
       await page.waitForSelector("[role='listbox'], [role='dialog']", { hidden: true });
     }

@@ -59,7 +59,7 @@ function createWindowOptions(): BrowserWindowConstructorOptions {
     title: "Retrovane Desktop",
     icon: resolveMainWindowIconPath(),
     webPreferences: {
-      preload: path.join(import.meta.dirname, "..", "bridge", "index.cjs"),
+      preload: path.join(import.meta.dirname, "..", "preload", "index.cjs"),
       contextIsolation: true,
       nodeIntegration: false,
       sandbox: false,
