@@ -91,6 +91,8 @@ async function attach(port: number, program: ChildProcess, output: () => string)
       return await puppeteer.connect({
         browserURL: `http://127.0.0.1:${port}`,
         defaultViewport: null,
+        // Spares the browser from turning every picture of a game into text for the tool.
+        networkEnabled: false,
       });
     } catch {
       await delay(50);

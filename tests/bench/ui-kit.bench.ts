@@ -68,7 +68,6 @@ async function measureScrolling(): Promise<Measurement[]> {
 /** Scrolls a little with every frame, at the pace of a brisk wheel. */
 function countFrames(page: Page): Promise<number> {
   return page.$eval("main", async (main) => {
-    const { requestAnimationFrame } = main.ownerDocument.defaultView;
     main.scrollTop = 0;
     let frames = 0;
     const end = performance.now() + 5000;

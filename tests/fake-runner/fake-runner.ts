@@ -5,6 +5,7 @@
 //   [ignore closeRom]     never answer it
 //   [delay closeRom 300]  answer it after so many milliseconds
 //   [frames 5]            stop the picture after so many frames
+//   [size 640 480]        draw it in this size
 //   [exit Out of luck]    write this to standard error and exit with code 3
 import { mkdirSync, writeFileSync } from "node:fs";
 import { type AddressInfo, createServer, type Socket } from "node:net";
@@ -18,6 +19,7 @@ import type {
   RunnerEventName,
   RunnerEvents,
 } from "@retrovane/shared/emulation";
+import { FrameClock } from "../../native/runner/src/session/frame-clock.ts";
 import { encodeRawFrame } from "./encode-raw-frame.ts";
 
 type Reactions = {
@@ -39,15 +41,16 @@ const frameServer = createServer((socket) => {
   });
 }).listen(0, "127.0.0.1");
 
-setInterval(() => {
+void new FrameClock(async () => {
   const frameLimit = Number(findSwitch("frames") ?? Number.POSITIVE_INFINITY);
   if (session?.runState !== "running" || viewers.size === 0 || frameIndex >= frameLimit) return;
   frameIndex += 1;
-  const pixels = Buffer.alloc(4 * 4 * 4, frameIndex);
+  const [width = 4, height = 4] = findSwitch("size")?.split(" ").map(Number) ?? [];
+  const pixels = Buffer.alloc(width * height * 4, frameIndex);
   const { sessionId } = session;
-  const frame = encodeRawFrame({ frameIndex, height: 4, pixels, sessionId, width: 4 });
+  const frame = encodeRawFrame({ frameIndex, height, pixels, sessionId, width });
   for (const viewer of viewers) viewer.write(frame);
-}, 1000 / 60);
+}).start(60);
 
 createInterface({ input: process.stdin })
   .on("line", (line) => receive(JSON.parse(line)))
