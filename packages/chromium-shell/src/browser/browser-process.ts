@@ -11,6 +11,13 @@ interface BrowserEvents {
   "started-again": [];
 }
 
+interface BrowserStart {
+  program: string;
+  switches: string[];
+  startPage: string;
+  environment: Record<string, string>;
+}
+
 /** A browser that shows one page, in a window without browser controls. Both end together. */
 export class BrowserProcess extends EventEmitter<BrowserEvents> {
   readonly #process: ChildProcess;
@@ -19,10 +26,11 @@ export class BrowserProcess extends EventEmitter<BrowserEvents> {
   readonly startPage: string;
   readonly pageId: Promise<string>;
 
-  constructor(program: string, switches: string[], startPage: string) {
+  constructor({ program, switches, startPage, environment }: BrowserStart) {
     super();
     this.startPage = startPage;
     this.#process = spawn(program, [...switches, "--remote-debugging-pipe", `--app=${startPage}`], {
+      env: { ...process.env, ...environment },
       stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
       // Spares the browser the signals of the terminal, which the back end follows in good order.
       detached: process.platform !== "win32",

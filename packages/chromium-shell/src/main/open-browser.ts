@@ -6,6 +6,7 @@ import { pageHost } from "../protocol/addresses.ts";
 import { getPath } from "./app-paths.ts";
 import { listBrowserSwitches } from "./command-line.ts";
 import { pageServer } from "./page-server.ts";
+import { createThemeEnvironment } from "./window-theme.ts";
 
 export interface BrowserWindowLook {
   title: string;
@@ -19,9 +20,10 @@ export interface BrowserWindowLook {
 export async function openBrowser(look: BrowserWindowLook): Promise<BrowserProcess> {
   const program = findBrowser();
   if (!program) throw new Error("No browser found: install Chromium, Chrome or Edge.");
+  const profileFolder = prepareProfile();
   const switches = [
     ...listBrowserSwitches(),
-    `--user-data-dir=${prepareProfile()}`,
+    `--user-data-dir=${profileFolder}`,
     `--host-resolver-rules=MAP ${pageHost}:80 127.0.0.1:${await pageServer.port()}`,
     `--window-size=${look.width},${look.height}`,
     // Hides the warning about the switches above and below.
@@ -30,7 +32,12 @@ export async function openBrowser(look: BrowserWindowLook): Promise<BrowserProce
   if (look.isFullScreen) switches.push("--start-fullscreen");
   if (process.getuid?.() === 0) switches.push("--no-sandbox");
   const startPage = `<title>${look.title}</title><body bgcolor="${look.backgroundColor}">`;
-  return new BrowserProcess(program, switches, `data:text/html,${encodeURIComponent(startPage)}`);
+  return new BrowserProcess({
+    program,
+    switches,
+    startPage: `data:text/html,${encodeURIComponent(startPage)}`,
+    environment: createThemeEnvironment(profileFolder, look.backgroundColor),
+  });
 }
 
 /** A new profile starts without the browser's offers to fill in and keep what the user types. */
@@ -47,4 +54,5 @@ function prepareProfile(): string {
 const initialPreferences = {
   autofill: { credit_card_enabled: false, profile_enabled: false },
   credentials_enable_service: false,
+  extensions: { theme: { system_theme: 1 } },
 };

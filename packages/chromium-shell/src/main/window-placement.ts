@@ -1,3 +1,4 @@
+import type { Protocol } from "devtools-protocol";
 import type { BrowserProcess } from "../browser/browser-process.ts";
 import type { WindowChange } from "../protocol/bridge-messages.ts";
 
@@ -16,8 +17,7 @@ const leaveEvents = {
   fullscreen: "leave-full-screen",
 };
 
-/** The user is left alone while resizing. */
-const resizePauseMs = 200;
+const settlingMs = 200;
 
 /** Brings the window into the state that the back end wants, and follows what the user makes of it. */
 export class WindowPlacement {
@@ -25,7 +25,7 @@ export class WindowPlacement {
   readonly #minimum: { width: number; height: number };
   readonly #emit: (event: string) => void;
   #browser: BrowserProcess | null = null;
-  #resizePause: NodeJS.Timeout | undefined;
+  #settling: NodeJS.Timeout | undefined;
 
   constructor(minimum: { width: number; height: number }, emit: (event: string) => void) {
     this.#minimum = minimum;
@@ -51,19 +51,28 @@ export class WindowPlacement {
     await this.#browser?.placeWindow({ windowState: state });
   }
 
-  async follow({ availableWidth, availableHeight }: WindowChange): Promise<void> {
+  /** The page sees a change before the window manager is done with it, so it is looked at twice. */
+  async follow(change: WindowChange): Promise<void> {
+    clearTimeout(this.#settling);
+    this.#settling = setTimeout(() => this.#settle(change).catch(() => {}), settlingMs);
+    await this.#readBounds();
+  }
+
+  async #readBounds(): Promise<Protocol.Browser.Bounds> {
     const { bounds } = (await this.#browser?.readWindow()) ?? {};
-    if (!bounds?.windowState) return;
-    this.#note(bounds.windowState);
-    clearTimeout(this.#resizePause);
-    if (bounds.windowState !== "normal") return;
-    const width = Math.max(bounds.width ?? 0, Math.min(this.#minimum.width, availableWidth));
-    const height = Math.max(bounds.height ?? 0, Math.min(this.#minimum.height, availableHeight));
-    if (width === bounds.width && height === bounds.height) return;
-    this.#resizePause = setTimeout(
-      () => this.#browser?.placeWindow({ width, height }).catch(() => {}),
-      resizePauseMs,
-    );
+    if (bounds?.windowState) this.#note(bounds.windowState);
+    return bounds ?? {};
+  }
+
+  async #settle({ availableWidth, availableHeight }: WindowChange): Promise<void> {
+    const { windowState, width = 0, height = 0 } = await this.#readBounds();
+    const minimumWidth = Math.min(this.#minimum.width, availableWidth);
+    const minimumHeight = Math.min(this.#minimum.height, availableHeight);
+    if (windowState !== "normal" || (width >= minimumWidth && height >= minimumHeight)) return;
+    await this.#browser?.placeWindow({
+      width: Math.max(width, minimumWidth),
+      height: Math.max(height, minimumHeight),
+    });
   }
 
   #note(state: WindowState): void {
