@@ -20,8 +20,8 @@ afterEach(() => {
 
 describe("the environment files", () => {
   async function load(files: TestFiles): Promise<string | undefined> {
-    await writeFiles(folder, { "tree/.git/HEAD": "", "tree/work/notes": "", ...files });
-    vi.spyOn(process, "cwd").mockReturnValue(path.join(folder, "tree", "work"));
+    await writeFiles(folder, { "tree/.git/HEAD": "", "tree/folder/notes": "", ...files });
+    vi.spyOn(process, "cwd").mockReturnValue(path.join(folder, "tree", "folder"));
     vi.spyOn(app, "getAppPath").mockReturnValue(path.join(folder, "tree", "application"));
     loadDesktopEnvironment();
     return process.env.RETROVANE_TEST;
@@ -30,9 +30,12 @@ describe("the environment files", () => {
   const value = "RETROVANE_TEST";
 
   it.each<[TestFiles, string | undefined]>([
-    [{ "tree/work/.env.local": `${value}=local`, "tree/work/.env": `${value}=shared` }, "local"],
-    [{ "tree/work/.env": `${value}=near`, "tree/.env.local": `${value}=far` }, "near"],
-    [{ "tree/work/apps/desktop/.env": `${value}="in quotes" # note` }, "in quotes"],
+    [
+      { "tree/folder/.env.local": `${value}=local`, "tree/folder/.env": `${value}=shared` },
+      "local",
+    ],
+    [{ "tree/folder/.env": `${value}=near`, "tree/.env.local": `${value}=far` }, "near"],
+    [{ "tree/folder/apps/desktop/.env": `${value}="in quotes" # note` }, "in quotes"],
     [{ "tree/.env": `${value}=top` }, "top"],
     [{ ".env": `${value}=above the tree` }, undefined],
     [{ "tree/application/.env": `${value}=application`, "tree/.env": `${value}=top` }, "top"],
@@ -42,12 +45,12 @@ describe("the environment files", () => {
 
   it("never change what is set, even to nothing", async () => {
     process.env.RETROVANE_TEST = "";
-    expect(await load({ "tree/work/.env": `${value}=file` })).toBe("");
+    expect(await load({ "tree/folder/.env": `${value}=file` })).toBe("");
   });
 
   it("of the working folder mean nothing to an installed application", async () => {
     vi.spyOn(app, "isPackaged", "get").mockReturnValue(true);
-    const files = { "tree/application/.env": `${value}=own`, "tree/work/.env": `${value}=stray` };
+    const files = { "tree/application/.env": `${value}=own`, "tree/folder/.env": `${value}=stray` };
     expect(await load(files)).toBe("own");
   });
 });

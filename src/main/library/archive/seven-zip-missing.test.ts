@@ -25,7 +25,7 @@ it.each([
     "C:\\Retrovane\\resources\\app.asar\\7za.exe",
     "C:\\Retrovane\\resources\\app.asar.unpacked\\7za.exe",
   ],
-  ["/work/node_modules/7zip-bin/7za", "/work/node_modules/7zip-bin/7za"],
+  ["/opt/node_modules/7zip-bin/7za", "/opt/node_modules/7zip-bin/7za"],
 ])("runs the program from outside the packed application: %s", (packaged, unpacked) => {
   expect(resolveSevenZipBinaryPath(packaged)).toBe(unpacked);
 });
