@@ -20,6 +20,7 @@ const runner = new Runner(
 );
 const dispatcher = new CommandDispatcher(runner.commands, sendMessage);
 
+const longestFarewellMs = 5000;
 let stopping = false;
 
 createInterface({ input: process.stdin })
@@ -36,7 +37,8 @@ process.on("uncaughtException", (error) => {
 async function stop(): Promise<void> {
   if (stopping) return;
   stopping = true;
-  await dispatcher.finish();
-  await runner.close();
+  // A core or a disk that hangs must not outlive the host; `process.exit` would wait for it.
+  setTimeout(() => process.kill(process.pid, "SIGKILL"), longestFarewellMs);
+  await dispatcher.changeSession(() => runner.close());
   process.exit(0);
 }

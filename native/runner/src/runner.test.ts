@@ -1,6 +1,7 @@
+import { execFileSync } from "node:child_process";
 import { once } from "node:events";
 import { createWriteStream } from "node:fs";
-import { mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
+import { mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises";
 import { connect } from "node:net";
 import { tmpdir } from "node:os";
 import path from "node:path";
@@ -97,8 +98,10 @@ test("a saved state returns to its frame, with a preview", async () => {
   expect(framesSince).toBeGreaterThanOrEqual(0);
   expect(framesSince).toBeLessThan(10);
 
-  await writeFile(slot.stateFilePath, "not a state");
-  await expect(runner.send("loadState", slot)).rejects.toThrow("does not fit");
+  for (const content of ["not a state", ""]) {
+    await writeFile(slot.stateFilePath, content);
+    await expect(runner.send("loadState", slot)).rejects.toThrow("does not fit");
+  }
   await runner.waitForPicture(({ presses }) => presses === 1);
 });
 
@@ -121,6 +124,36 @@ test("what the game saved is there again after the runner was killed", async () 
   await runner.waitForPicture(({ presses }) => presses === 2);
 });
 
+test("goes on with a game as long as what it saved can't be written", async () => {
+  const launch = await gameBoy();
+  const { saveDirectoryPath } = launch.runtimeDirectoryPaths;
+  const sessionId = await runner.load(launch);
+  await rm(saveDirectoryPath, { force: true, recursive: true });
+  await writeFile(saveDirectoryPath, "in the way");
+  runner.press(["start"]);
+  await runner.waitForPicture(({ presses }) => presses === 1);
+  const failure = "The game's save data could not be written.";
+  await runner.waitFor(() => runner.messages.some(({ name }) => name === "error"));
+  expect(runner.getNewest("error").message).toContain(failure);
+  await expect(runner.send("closeRom", { sessionId })).rejects.toThrow(failure);
+  await expect(runner.load(launch)).rejects.toThrow(failure);
+  await runner.waitForPicture();
+
+  await rm(saveDirectoryPath);
+  await runner.send("closeRom", { sessionId });
+  await runner.load(launch);
+  await runner.waitForPicture(({ presses }) => presses === 1);
+});
+
+test("ends soon after its host, even if something hangs", async () => {
+  const sessionId = await runner.load(await gameBoy());
+  const stateFilePath = path.join(folder, "pipe"); // nobody will write into it
+  execFileSync("mkfifo", [stateFilePath]);
+  runner.send("loadState", { sessionId, slotId: "slot-1", stateFilePath }).catch(() => {});
+  await runner.send("pause", { sessionId });
+  await runner.stop("SIGTERM");
+}, 10_000);
+
 test("says what is wrong with a launch, and still plays the next", async () => {
   const launch = await gameBoy();
   const broken = path.join(folder, "broken.gba");
@@ -142,6 +175,11 @@ test("says what is wrong with a launch, and still plays the next", async () => {
   await expect(runner.send("pause", { sessionId: "none" })).rejects.toThrow("No ROM session");
 
   const sessionId = await runner.load(launch);
+  await runner.waitForPicture();
+  await expect(runner.load({ ...launch, coreId: "ppsspp", platformId: "psp" })).rejects.toThrow();
+  // The host stopped looking at the game, which is still there.
+  const streams = runner.messages.filter(({ name }) => name === "rawFrameStreamReady");
+  expect(streams.map(({ payload }) => payload)).toMatchObject([{ sessionId }, { sessionId }]);
   await runner.waitForPicture();
   await expect(
     runner.send("startNetplayMode", {
@@ -268,3 +306,26 @@ test("records clips with picture, sound and the right length", async () => {
     expect(played.brightness[1]).toBeGreaterThan(200);
   }
 }, 30_000);
+
+test("leaves nothing behind of a recording that came to nothing", async () => {
+  const launch = await gameBoy();
+  const listRemains = () => readdir(launch.clipRecordingSettings.cacheDirectoryPath);
+  await runner.send("startClipRecording", { sessionId: await runner.load(launch) });
+  await runner.stop("SIGKILL");
+  expect(await listRemains()).not.toEqual([]);
+
+  runner = new RunnerProcess(program);
+  const sessionId = await runner.load(launch);
+  await runner.send("getClipRecordingStatus", {});
+  expect(await listRemains()).toEqual([]);
+
+  await runner.waitForPicture();
+  await runner.send("pause", { sessionId });
+  await runner.send("startClipRecording", { sessionId });
+  const outputFilePath = path.join(folder, "clip.mp4");
+  const thumbnailFilePath = path.join(folder, "clip.png");
+  await expect(
+    runner.send("stopClipRecording", { outputFilePath, sessionId, thumbnailFilePath }),
+  ).rejects.toThrow("has not moved");
+  expect(await listRemains()).toEqual([]);
+});

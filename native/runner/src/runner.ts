@@ -52,7 +52,15 @@ export class Runner {
       providerAvailable: false,
     }),
 
-    loadRom: (payload) => this.#load(payload),
+    loadRom: async (payload) => {
+      try {
+        await this.#load(payload);
+      } catch (error) {
+        // The host looks away from the running game when it asks for another.
+        if (this.#session) await this.#frames.announce(this.#session.id);
+        throw error;
+      }
+    },
     closeRom: async ({ sessionId }) => {
       if (this.#session?.id === sessionId) await this.close();
     },
@@ -124,10 +132,11 @@ export class Runner {
     saveNetplayStateFrame: refuseNetplay,
   };
 
-  /** Ends the game, once what it leaves behind is on the disk. */
+  /** Ends the game, unless what it saved can't be written: then it goes on. */
   async close(): Promise<void> {
     const session = this.#session;
     if (!session) return;
+    await session.finishSaving();
     this.#session = null;
     try {
       await session.close();
@@ -143,12 +152,9 @@ export class Runner {
       launch.platformId,
     );
     await this.close();
-    const game = await OpenedGame.open(coreFilePath, launch, (error) => {
-      this.#send("error", {
-        code: "SAVE_DATA_NOT_WRITTEN",
-        message: `The game's save data could not be written. ${error.message}`,
-      });
-    });
+    const game = await OpenedGame.open(coreFilePath, launch, ({ message }) =>
+      this.#send("error", { code: "SAVE_DATA_NOT_WRITTEN", message }),
+    );
     const runtime = launch.clipRecordingSettings.gstreamerRuntime ?? systemGStreamer;
     const speaker = new Speaker(runtime, this.#settings.audioSink, launch.audioSettings);
     const session = new GameSession(game, launch, this.#frames, speaker);

@@ -127,7 +127,8 @@ export class LoadedCore {
 
   async loadState(state: Uint8Array): Promise<void> {
     const before = await this.saveState();
-    if (await this.#calls.loadState(state, state.length)) return;
+    // Some cores crash on an empty one.
+    if (state.length > 0 && (await this.#calls.loadState(state, state.length))) return;
     await this.#calls.loadState(before, before.length);
     throw new Error("The saved state does not fit this game and core.");
   }

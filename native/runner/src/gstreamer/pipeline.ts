@@ -22,6 +22,7 @@ export function startPipeline(
   // A pipeline that cannot start or ends early is noticed by its exit code and closed streams.
   pipeline.on("error", () => {});
   pipeline.stdin.on("error", () => {});
+  pipeline.stderr.resume(); // left unread, its warnings would halt it one day
   return pipeline;
 }
 

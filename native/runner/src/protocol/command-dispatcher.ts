@@ -13,7 +13,6 @@ export type CommandHandlers = {
   ) => Reply<RunnerCommands[Name]["result"]>;
 };
 
-/** They wait for every command before them, and every command after them waits for them. */
 const changesOfSession: readonly string[] = ["loadRom", "closeRom"];
 /** Sent with every move of a player, and their sender reads no reply. */
 const unanswered: readonly string[] = ["setInputState"];
@@ -23,7 +22,7 @@ export class CommandDispatcher {
   readonly #handlers: CommandHandlers;
   readonly #send: SendMessage;
   readonly #running = new Set<Promise<void>>();
-  #lastChange: Promise<unknown> = Promise.resolve();
+  #lastChange: Promise<void> = Promise.resolve();
 
   constructor(handlers: CommandHandlers, send: SendMessage) {
     this.#handlers = handlers;
@@ -33,19 +32,21 @@ export class CommandDispatcher {
   receiveLine(line: string): void {
     const command = parseCommand(line);
     if (!command) return;
-    const changesSession = changesOfSession.includes(command.name);
-    const turn = changesSession
-      ? Promise.all([this.#lastChange, ...this.#running])
-      : this.#lastChange;
-    const done = turn.then(() => this.#run(command));
-    if (changesSession) this.#lastChange = done;
-    this.#running.add(done);
-    void done.then(() => this.#running.delete(done));
+    const run = () => this.#run(command);
+    if (changesOfSession.includes(command.name)) void this.changeSession(run);
+    else this.#track(this.#lastChange.then(run));
   }
 
-  /** Resolves once every command received so far has been answered. */
-  async finish(): Promise<void> {
-    await Promise.all(this.#running);
+  /** Waits for every command before it, and every command after it waits for it. */
+  changeSession(change: () => Promise<void>): Promise<void> {
+    this.#lastChange = Promise.all([this.#lastChange, ...this.#running]).then(change);
+    this.#track(this.#lastChange);
+    return this.#lastChange;
+  }
+
+  #track(run: Promise<void>): void {
+    this.#running.add(run);
+    void run.then(() => this.#running.delete(run));
   }
 
   async #run({ name, payload, requestId }: RunnerCommandEnvelope): Promise<void> {

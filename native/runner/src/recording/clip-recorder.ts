@@ -21,9 +21,7 @@ export class ClipRecorder {
 
   constructor(settings: ClipRecordingSettings, timing: Timing) {
     this.#settings = settings;
-    this.#ready = createFormat(settings, timing).then((format) => {
-      this.#format = format;
-    });
+    this.#ready = this.#prepare(timing);
   }
 
   add(frame: PlayedFrame): void {
@@ -77,6 +75,11 @@ export class ClipRecorder {
   async close(): Promise<void> {
     this.#replay?.stop();
     await this.#recording?.discard();
+  }
+
+  async #prepare(timing: Timing): Promise<void> {
+    await ManualRecording.removeRemains(this.#settings.cacheDirectoryPath);
+    this.#format = await createFormat(this.#settings, timing);
   }
 
   #explainFault(): string | null {

@@ -11,10 +11,14 @@ export class ManualRecording {
   readonly #file: ClipFile;
   readonly #cachePath: string;
 
+  /** Removes what a crash in the middle of a recording left behind. */
+  static async removeRemains(cacheFolderPath: string): Promise<void> {
+    await rm(createCachePath(cacheFolderPath), { force: true }).catch(() => {});
+  }
+
   constructor(format: ClipFormat, firstPicture: CorePicture, cacheFolderPath: string) {
     mkdirSync(cacheFolderPath, { recursive: true });
-    // Always the same name, so that a recording cut short by a crash is replaced by the next.
-    this.#cachePath = path.join(cacheFolderPath, "recording.mp4");
+    this.#cachePath = createCachePath(cacheFolderPath);
     this.#encoder = new ClipEncoder(format, firstPicture, (packet) => this.#file.add(packet));
     this.#file = new ClipFile(this.#cachePath, this.#encoder);
   }
@@ -29,10 +33,15 @@ export class ManualRecording {
 
   /** Gives the recording's length in seconds. */
   async finish(filePath: string): Promise<number> {
-    await this.#encoder.finish();
-    const seconds = await this.#file.finish();
-    await rename(this.#cachePath, filePath);
-    return seconds;
+    try {
+      await this.#encoder.finish();
+      const seconds = await this.#file.finish();
+      await rename(this.#cachePath, filePath);
+      return seconds;
+    } catch (error) {
+      await this.discard();
+      throw error;
+    }
   }
 
   async discard(): Promise<void> {
@@ -40,4 +49,8 @@ export class ManualRecording {
     await this.#file.discard();
     await rm(this.#cachePath, { force: true });
   }
+}
+
+function createCachePath(cacheFolderPath: string): string {
+  return path.join(cacheFolderPath, "recording.mp4");
 }

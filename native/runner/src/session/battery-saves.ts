@@ -36,37 +36,38 @@ export class BatterySaves {
 
   /** Cheap when nothing changed; never waits for the disk. */
   writeChanges(): void {
-    this.#writing ??= this.#writeChangedFiles().finally(() => {
-      this.#writing = null;
-    });
+    this.#writing ??= this.#writeChangedFiles()
+      .catch(() => {})
+      .finally(() => {
+        this.#writing = null;
+      });
   }
 
-  /** Resolves once everything is on the disk, or has been reported as lost. */
+  /** Resolves once everything is on the disk. */
   async finish(): Promise<void> {
     await this.#writing;
     await this.#writeChangedFiles();
   }
 
   async #writeChangedFiles(): Promise<void> {
-    try {
-      await this.#tryToWriteChangedFiles();
-      this.#hasFailed = false;
-    } catch (error) {
-      if (!this.#hasFailed) this.#onFailure(error as Error);
-      this.#hasFailed = true;
-    }
-  }
-
-  async #tryToWriteChangedFiles(): Promise<void> {
     // All are read before the first wait, so that they belong to one moment.
     const contents = files.map(({ kind, name }) => ({
       content: this.#core.readMemory(kind),
       name,
     }));
-    for (const { content, name } of contents) {
-      if (content.length === 0 || this.#written.get(name)?.equals(content)) continue;
-      await writeFileAtomically(path.join(this.#folderPath, name), content, { backup: false });
-      this.#written.set(name, content);
+    try {
+      for (const { content, name } of contents) {
+        if (content.length === 0 || this.#written.get(name)?.equals(content)) continue;
+        await writeFileAtomically(path.join(this.#folderPath, name), content, { backup: false });
+        this.#written.set(name, content);
+      }
+      this.#hasFailed = false;
+    } catch (cause) {
+      const reason = (cause as Error).message;
+      const error = new Error(`The game's save data could not be written. ${reason}`, { cause });
+      if (!this.#hasFailed) this.#onFailure(error);
+      this.#hasFailed = true;
+      throw error;
     }
   }
 }

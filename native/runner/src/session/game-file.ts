@@ -35,14 +35,17 @@ export async function openGameFile(
 
 async function unpack(archivePath: string, entryPath: string) {
   const folderPath = await mkdtemp(path.join(tmpdir(), "retrovane-game-"));
-  const filePath = path.join(folderPath, path.basename(entryPath));
-  const archive = await new DesktopArchiveReaderFactory().openArchive(archivePath);
-  const unpacked = await archive?.extractEntryToFile(entryPath, filePath);
-  await archive?.dispose?.();
   const dispose = () => rm(folderPath, { recursive: true, force: true });
-  if (!unpacked) {
-    await dispose();
+  const filePath = path.join(folderPath, path.basename(entryPath));
+  try {
+    const archive = await new DesktopArchiveReaderFactory().openArchive(archivePath);
+    const isUnpacked = await archive
+      ?.extractEntryToFile(entryPath, filePath)
+      .finally(() => archive.dispose?.());
+    if (isUnpacked) return { dispose, filePath };
     throw new Error(`${path.basename(archivePath)} does not hold ${entryPath}.`);
+  } catch (error) {
+    await dispose();
+    throw error;
   }
-  return { dispose, filePath };
 }

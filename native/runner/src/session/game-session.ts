@@ -72,7 +72,7 @@ export class GameSession {
 
   pause(): void {
     this.#clock.stop();
-    void this.#inTurn(() => this.#game.saves.finish());
+    this.#inTurn(() => this.#game.saves.finish()).catch(() => {}); // has been reported
   }
 
   setSpeed(ratio: number): void {
@@ -118,8 +118,19 @@ export class GameSession {
     });
   }
 
-  async close(): Promise<void> {
+  /** Stops the game once all that it saved is on the disk; as long as it isn't, the game goes on. */
+  async finishSaving(): Promise<void> {
+    const wasRunning = this.#clock.running;
     this.#clock.stop();
+    try {
+      await this.#inTurn(() => this.#game.saves.finish());
+    } catch (error) {
+      if (wasRunning) this.resume();
+      throw error;
+    }
+  }
+
+  async close(): Promise<void> {
     this.speaker.stop();
     await this.recorder.close();
     await this.#inTurn(() => this.#game.close());

@@ -56,7 +56,6 @@ export class OpenedGame {
   }
 
   async close(): Promise<void> {
-    await this.saves.finish();
     await this.core.close();
     await this.#file.dispose();
   }
