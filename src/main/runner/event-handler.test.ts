@@ -52,7 +52,13 @@ describe("the status after an event", () => {
       { code: "AUDIO", message: "No device" },
       { detail: "AUDIO: No device", phase: "error" },
     ],
-    ["romClosed", {}, { activeSession: null, detail: "Session closed: none", phase: "ready" }],
+    // Both come while another game is loading, and must not look as if that had ended.
+    ["romClosed", {}, { activeSession: null }],
+    [
+      "runnerReady",
+      { protocolVersion: 1, runnerName: "Runner", supportedPlatformIds: ["nes"] },
+      { supportedPlatformIds: ["nes"] },
+    ],
     [
       "emulationPaused",
       { session: paused },

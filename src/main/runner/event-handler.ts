@@ -56,9 +56,8 @@ export class RunnerProcessEventHandler {
 
   private readonly reactions: EventReactions = {
     runnerReady: ({ protocolVersion, runnerName, supportedPlatformIds }) =>
-      this.changeStatus({
+      this.showNoGame({
         detail: `${runnerName} ready on protocol ${protocolVersion}`,
-        phase: "ready",
         supportedPlatformIds,
       }),
     error: ({ code, message }) => {
@@ -87,11 +86,7 @@ export class RunnerProcessEventHandler {
     romLoaded: ({ romSizeBytes, session }) =>
       this.showSession(session, `${session.title} loaded (${romSizeBytes} bytes)`),
     romClosed: ({ sessionId }) =>
-      this.changeStatus({
-        activeSession: null,
-        detail: `Session closed: ${sessionId ?? "none"}`,
-        phase: "ready",
-      }),
+      this.showNoGame({ activeSession: null, detail: `Session closed: ${sessionId ?? "none"}` }),
     emulationPaused: ({ session }) => this.showSession(session, `${session.title} paused`),
     emulationResumed: ({ session }) => this.showSession(session, `${session.title} running`),
     playbackSpeedChanged: ({ playbackSpeedRatio, session }) =>
@@ -120,6 +115,12 @@ export class RunnerProcessEventHandler {
 
   private showSession(activeSession: RunnerActiveSession, detail: string): void {
     this.changeStatus({ activeSession, detail, phase: "ready" });
+  }
+
+  /** While a game is on its way, the status goes on saying so. */
+  private showNoGame(change: Partial<RunnerStatusSnapshot>): void {
+    const { detail, phase } = this.context.getStatusSnapshot();
+    this.changeStatus({ ...change, ...(phase === "loading" ? { detail } : { phase: "ready" }) });
   }
 
   private changeStatus(change: Partial<RunnerStatusSnapshot>): void {

@@ -134,9 +134,10 @@ describe("playing", () => {
 });
 
 describe("without a game", () => {
-  it("neither starts a runner to pause nor sends a setting", async () => {
+  it("neither starts a runner to pause or to press a button nor sends a setting", async () => {
     const host = startHost();
     await host.runner.pause({ sessionId: "none" });
+    host.runner.setInputState({ inputState: {} as EmulatorInputState, sessionId: null });
     expect(host.statuses).toEqual([]);
 
     const ready = host.nextStatus(({ phase }) => phase === "ready");
@@ -225,6 +226,16 @@ describe("the end of the runner", () => {
 
     await host.play();
     expect(host.runner.getStatusSnapshot().phase).toBe("ready");
+  });
+
+  it("waits for last words that come after the exit", async () => {
+    const host = startHost();
+    host.binaryPath = path.join(userDataPath, "retrovane_runner");
+    const script = '#!/bin/sh\n(sleep 0.1; echo "Out of luck" >&2) & exit 3';
+    await writeFile(host.binaryPath, script, { mode: 0o755 });
+    const stopped = host.nextStatus(({ phase }) => phase === "stopped");
+    host.runner.startIfPresent();
+    expect((await stopped).detail).toMatch(/code=3 .* Out of luck$/);
   });
 
   it("completes the commands that a stop makes pointless and fails the others", async () => {

@@ -344,9 +344,9 @@ export class RunnerProcessManager {
 
   /** Keeps only the newest sample; one for another session is dropped. */
   setInputState(payload: SetInputStatePayload): void {
-    if (!this.ensureRunnerStarted() || !this.status.activeSession) return;
-    const { sessionId } = payload;
-    if (sessionId !== null && sessionId !== this.status.activeSession.sessionId) return;
+    const { activeSession } = this.status;
+    if (!activeSession) return;
+    if (payload.sessionId !== null && payload.sessionId !== activeSession.sessionId) return;
     this.inputState.push(payload);
   }
 

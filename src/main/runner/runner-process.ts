@@ -19,7 +19,10 @@ export class RunnerProcess {
   constructor(binaryPath: string, environment: NodeJS.ProcessEnv, listener: RunnerProcessListener) {
     this.child = spawn(binaryPath, [], { env: environment, stdio: "pipe", windowsHide: true });
     this.child.on("error", (error) => listener.onError(error));
-    this.child.on("exit", (exitCode, signal) => listener.onExit(exitCode, signal));
+    // Not "exit", which may come before the last words.
+    this.child.on("close", (exitCode, signal) => {
+      if (this.hasStarted) listener.onExit(exitCode, signal);
+    });
     // The pipes are missing when the system had no room for another process.
     this.child.stdin?.on("error", (error) => listener.onPipeError(error));
     if (this.child.stdout) readLines(this.child.stdout, (line) => listener.onStdoutLine(line));
