@@ -150,10 +150,10 @@ export class BrowserWindow extends EventEmitter {
   }
 
   async #openBrowser(options: BrowserWindowConstructorOptions): Promise<BrowserProcess> {
-    const { title = "", backgroundColor = "#ffffff", width = 800, height = 600 } = options;
+    const { backgroundColor = "#ffffff", width = 800, height = 600 } = options;
     const isFullScreen = this.isFullScreen();
     try {
-      const browser = await openBrowser({ title, backgroundColor, width, height, isFullScreen });
+      const browser = await openBrowser({ backgroundColor, width, height, isFullScreen });
       browser.exited.then(() => this.#noteClosed());
       browser.on("started-again", () => this.focus());
       this.#placement.take(browser).catch(() => {});

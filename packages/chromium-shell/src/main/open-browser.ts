@@ -2,21 +2,19 @@ import { existsSync, mkdirSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { BrowserProcess } from "../browser/browser-process.ts";
 import { findBrowser } from "../browser/find-browser.ts";
-import { pageHost } from "../protocol/addresses.ts";
+import { pageHost, startPage } from "../protocol/addresses.ts";
 import { getPath } from "./app-paths.ts";
 import { listBrowserSwitches } from "./command-line.ts";
 import { pageServer } from "./page-server.ts";
-import { createThemeEnvironment } from "./window-theme.ts";
+import { createThemeEnvironment, isDark } from "./window-theme.ts";
 
 export interface BrowserWindowLook {
-  title: string;
   backgroundColor: string;
   width: number;
   height: number;
   isFullScreen: boolean;
 }
 
-/** Starts the browser with an empty page in the window's colour. */
 export async function openBrowser(look: BrowserWindowLook): Promise<BrowserProcess> {
   const program = findBrowser();
   if (!program) throw new Error("No browser found: install Chromium, Chrome or Edge.");
@@ -29,13 +27,13 @@ export async function openBrowser(look: BrowserWindowLook): Promise<BrowserProce
     // Hides the warning about the switches above and below.
     "--test-type",
   ];
+  if (isDark(look.backgroundColor)) switches.push("--force-dark-mode");
   if (look.isFullScreen) switches.push("--start-fullscreen");
   if (process.getuid?.() === 0) switches.push("--no-sandbox");
-  const startPage = `<title>${look.title}</title><body bgcolor="${look.backgroundColor}">`;
   return new BrowserProcess({
     program,
     switches,
-    startPage: `data:text/html,${encodeURIComponent(startPage)}`,
+    startPage,
     environment: createThemeEnvironment(profileFolder, look.backgroundColor),
   });
 }

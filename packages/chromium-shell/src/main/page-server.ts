@@ -8,6 +8,7 @@ import {
   fromSocketPath,
   pageHost,
   pageOrigin,
+  startPage,
   toSocketAddress,
 } from "../protocol/addresses.ts";
 import type { PageSource } from "./page-source.ts";
@@ -64,6 +65,7 @@ class PageServer {
   }
 
   async #answer(request: http.IncomingMessage, response: http.ServerResponse): Promise<void> {
+    if (request.url === new URL(startPage).pathname) return;
     if (!this.#isFromOwnBrowser(request)) {
       request.socket.destroy();
       return;

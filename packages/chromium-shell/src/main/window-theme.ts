@@ -3,6 +3,10 @@ import path from "node:path";
 
 const themeName = "RetrovaneWindow";
 
+export function isDark(color: string): boolean {
+  return /^#[0-7].[0-7].[0-7].$/.test(color);
+}
+
 /**
  * Before a page has painted, the browser shows its window in the colour of the system's theme. A
  * theme of our own, dark but for that colour, spares the eyes a white flash. Linux alone has this.
@@ -11,8 +15,7 @@ export function createThemeEnvironment(
   profileFolder: string,
   backgroundColor: string,
 ): Record<string, string> {
-  const isDark = /^#[0-7].[0-7].[0-7].$/.test(backgroundColor);
-  if (process.platform !== "linux" || !isDark) return {};
+  if (process.platform !== "linux" || !isDark(backgroundColor)) return {};
   const folder = path.join(profileFolder, "themes", themeName, "gtk-3.0");
   mkdirSync(folder, { recursive: true });
   writeFileSync(

@@ -5,6 +5,12 @@
 export const pageHost = "retrovane.localhost";
 export const pageOrigin = `http://${pageHost}`;
 
+/**
+ * The browser starts at this address, which is never answered: by the time that it has its token it
+ * is sent on. Under the page's origin it already uses the process that the page will run in.
+ */
+export const startPage = `${pageOrigin}/.shell/start`;
+
 const schemePath = "/.shell/scheme?";
 const socketPath = "/.shell/socket/";
 
