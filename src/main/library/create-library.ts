@@ -61,7 +61,14 @@ export function createDesktopLibrary(
     new ConsolePlayMetricsFailureReporter(),
   );
   const directoryService = new DesktopManagedLibraryDirectoryService(pathResolver);
-  return { ...records, directoryService, playMetricsTracker, snapshotService, watchService };
+  return {
+    ...records,
+    directoryService,
+    playMetricsTracker,
+    repository,
+    snapshotService,
+    watchService,
+  };
 }
 
 export type DesktopLibrary = ReturnType<typeof createDesktopLibrary>;

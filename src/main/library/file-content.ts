@@ -1,10 +1,11 @@
-import { createHash } from "node:crypto";
+import { createHash, webcrypto } from "node:crypto";
 import { createReadStream } from "node:fs";
 import { type FileHandle, open, readFile } from "node:fs/promises";
 import { crc32 } from "node:zlib";
 import { findFile } from "./find-file.ts";
 
 const chunkByteLength = 512 * 1024;
+const maximumBytesHashedAtOnce = 4 * 1024 * 1024;
 const sampleByteLength = 64 * 1024;
 const maximumTextByteLength = 2 * 1024 * 1024;
 
@@ -26,6 +27,17 @@ export async function readTextFile(filePath: string): Promise<string | undefined
 /** SHA-1 of the file's first bytes; give its size for the whole file. */
 export function hashFile(filePath: string, byteLength: number): Promise<string> {
   return withFile(filePath, async (file) => {
+    if (byteLength <= maximumBytesHashedAtOnce) {
+      const { buffer, bytesRead } = await file.read(
+        Buffer.allocUnsafe(byteLength),
+        0,
+        byteLength,
+        0,
+      );
+      if (bytesRead < byteLength) throw new Error(`The file has become shorter: ${filePath}`);
+      // Done by another thread, unlike a hash that is made step by step.
+      return Buffer.from(await webcrypto.subtle.digest("SHA-1", buffer)).toString("hex");
+    }
     const hash = createHash("sha1");
     const chunk = Buffer.allocUnsafe(Math.min(byteLength, chunkByteLength));
     let position = 0;

@@ -3,7 +3,7 @@ import path from "node:path";
 import { setImmediate } from "node:timers/promises";
 import { JsonRecordFile } from "../../persistence/json-record-file.ts";
 import { hashFile, sampleFile } from "../file-content.ts";
-import { type FileVersion, findFile, isSameVersion } from "../find-file.ts";
+import { type FileVersion, findFile, findManagedFile, isSameVersion } from "../find-file.ts";
 
 /** The id of a larger game is not made of its content. */
 export const maximumContentHashByteLength = 256 * 1024 * 1024;
@@ -39,11 +39,10 @@ export class DesktopManagedRomContentHasher {
 
   /** Absent when the file can't be read, or is large and was never read as a whole. */
   async resolveContentHashForFilePath(filePath: string): Promise<string | undefined> {
-    const version = await findFile(filePath);
-    if (!version) return undefined;
-    return version.size > maximumContentHashByteLength
-      ? this.recallContentHash(filePath, version)
-      : this.readContentHash(filePath).catch(() => undefined);
+    const version = findManagedFile(filePath);
+    const known = version && (await this.recallContentHash(filePath, version));
+    if (known || !version || version.size > maximumContentHashByteLength) return known;
+    return this.readContentHash(filePath).catch(() => undefined);
   }
 
   /** Reads a file of any size. */

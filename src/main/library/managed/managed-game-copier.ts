@@ -116,7 +116,7 @@ async function compareWithFolder(game: SourceGame, directoryPath: string) {
   const sourceFilePaths: string[] = [];
   const lostPaths: string[] = [];
   for (const file of game.files) {
-    const source = await findFile(file.filePath);
+    const source = file.isStaged ? findManagedFile(file.filePath) : await findFile(file.filePath);
     const copy = findManagedFile(path.join(directoryPath, file.relativePath));
     if (!source && !copy) lostPaths.push(file.relativePath);
     if (source && source.size !== copy?.size) missingFiles.push({ version: source, ...file });

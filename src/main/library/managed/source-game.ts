@@ -37,6 +37,8 @@ export async function readLooseGame(
   hasher: DesktopManagedRomContentHasher,
 ): Promise<SourceGame> {
   const version = await stat(filePath);
+  // Browsers put an empty file in the place of one that they are still loading.
+  if (version.size === 0) throw new Error(`"${fileName}" is empty.`);
   const main: GameFile = {
     relativePath: sanitizeManagedFileName(fileName),
     filePath,

@@ -1,7 +1,6 @@
 import path from "node:path";
 import type { PlatformId } from "@retrovane/shared/platform";
 import { collectDiscCompanionFileReferences } from "../disc-images/companion-files.ts";
-import { findFile } from "../find-file.ts";
 import type { DesktopManagedRomRepository, ManagedRom } from "../managed/managed-rom-repository.ts";
 import type { DesktopRomPlatformResolver } from "../platform-probe/rom-platform-resolver.ts";
 import { resolveLibraryGameTitleFromRom } from "../rom-metadata/game-title.ts";
@@ -19,9 +18,7 @@ export class GameFileCollector {
     filePath: string,
     deletedLibraryGameIds: ReadonlySet<string>,
   ): Promise<SourceFindings> {
-    // Browsers put an empty file in the place of one that they are still loading.
-    const isEmpty = (await findFile(filePath))?.size === 0;
-    const platform = isEmpty ? undefined : await this.platformResolver.resolveFilePath(filePath);
+    const platform = await this.platformResolver.resolveFilePath(filePath);
     if (!platform) return createFindings({ restsOnFilePaths: [filePath] });
 
     const companions = await collectDiscCompanionFileReferences(filePath);

@@ -10,7 +10,11 @@ export function startTestLibrary() {
   const pathResolver = new DesktopManagedLibraryPathResolver();
   const settingsFile = new DesktopSettingsFile();
   const library = createDesktopLibrary(pathResolver, settingsFile, defaultPlatformDescriptors);
-  onTestFinished(() => library.watchService.stopWatching());
+  onTestFinished(async () => {
+    await library.watchService.stopWatching();
+    // What is written later would land in the next test's folder.
+    await library.repository.rememberContent([]);
+  });
   return {
     ...library,
     changeWatchFolders: (watchFolderPaths: string[]) =>
