@@ -23,10 +23,7 @@ beforeAll(async () => {
   profileRoot = await createProfileRoot();
   folder = await mkdtemp(path.join(tmpdir(), "retrovane-games-"));
   dialogAnswers = path.join(folder, "answers.json");
-  application = await RunningApplication.start({
-    environment: { RETROVANE_DIALOG_ANSWERS: dialogAnswers },
-    profileRoot,
-  });
+  application = await startApplication();
   const importedSourcePaths = await Promise.all(
     Object.keys(testGames).map((name) => writeTestGame(name as TestGameName, folder)),
   );
@@ -170,6 +167,24 @@ test("shows the game again after a reload of the page", async () => {
   await application.page.waitForSelector("canvas");
   await waitForPicture(({ squareX }) => squareX !== null);
 });
+
+test("has what a game just saved when the application is started again", async () => {
+  await play("game boy");
+  const { presses } = await waitForPicture(({ squareX }) => squareX !== null);
+  await pressA();
+  await waitForPicture((picture) => picture.presses === presses + 1);
+  await application.stop();
+  application = await startApplication();
+  await play("game boy");
+  await waitForPicture((picture) => picture.presses === presses + 1);
+});
+
+function startApplication(): Promise<RunningApplication> {
+  return RunningApplication.start({
+    environment: { RETROVANE_DIALOG_ANSWERS: dialogAnswers },
+    profileRoot,
+  });
+}
 
 async function play(title: string): Promise<{ gameId: string; sessionId: string }> {
   const row = `::-p-xpath(//main//button[starts-with(normalize-space(), "${title}")])`;

@@ -136,7 +136,7 @@ export class Runner {
   async close(): Promise<void> {
     const session = this.#session;
     if (!session) return;
-    await session.finishSaving();
+    await session.stop();
     this.#session = null;
     try {
       await session.close();

@@ -118,8 +118,8 @@ export class GameSession {
     });
   }
 
-  /** Stops the game once all that it saved is on the disk; as long as it isn't, the game goes on. */
-  async finishSaving(): Promise<void> {
+  /** Fails, and lets the game go on, while what it saved is not on the disk. */
+  async stop(): Promise<void> {
     const wasRunning = this.#clock.running;
     this.#clock.stop();
     try {
