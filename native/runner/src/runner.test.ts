@@ -1,7 +1,7 @@
 import { execFileSync } from "node:child_process";
 import { once } from "node:events";
 import { createWriteStream } from "node:fs";
-import { mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises";
+import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises";
 import { connect } from "node:net";
 import { tmpdir } from "node:os";
 import path from "node:path";
@@ -266,6 +266,38 @@ test("pauses, changes speed, cheats and closes", async () => {
   expect(runner.getNewest("emulationPaused").session.runState).toBe("paused");
   await runner.send("closeRom", { sessionId });
   expect(runner.getNewest("romClosed").sessionId).toBe(sessionId);
+});
+
+test("plays the sound on the chosen device, or else where the system wants it", async () => {
+  const tools = path.join(folder, "tools");
+  const launchLog = path.join(tools, "launches");
+  await mkdir(tools);
+  const install = (name: string, script: string) =>
+    writeFile(path.join(tools, name), `#!/bin/sh\n${script}\n`, { mode: 0o755 });
+  await install("pactl", "printf 'Sink #7\\n\\tName: usb.7\\n\\tDescription: Kopfhörer\\n'");
+  await install("gst-launch-1.0", `echo "$@" >> "${launchLog}"; exec cat > /dev/null`);
+  await runner.stop();
+  runner = new RunnerProcess(program, {
+    PATH: `${tools}:${process.env.PATH}`,
+    RETROVANE_AUDIO_SINK: "autoaudiosink",
+  });
+  const launch = await gameBoy();
+  launch.clipRecordingSettings.gstreamerRuntime = null;
+  const choose = (outputDeviceLabel: string | null) => ({
+    ...launch.audioSettings,
+    outputDeviceLabel,
+  });
+
+  const sessionId = await runner.load({ ...launch, audioSettings: choose("Kopfhörer") });
+  const listSinks = async () =>
+    (await readFile(launchLog, "utf8")).match(/pulsesink device=\S+|autoaudiosink/g);
+  for (const [label, sinks] of [
+    ["Kopfhörer", ["pulsesink device=usb.7"]],
+    ["Unplugged", ["pulsesink device=usb.7", "autoaudiosink"]],
+  ] as const) {
+    await runner.send("setAudioSettings", { audioSettings: choose(label), sessionId });
+    await expect.poll(listSinks).toEqual(sinks);
+  }
 });
 
 test("records clips with picture, sound and the right length", async () => {

@@ -87,9 +87,8 @@ export class Runner {
     setAudioMuted: ({ muted, sessionId }) => {
       this.#getSession(sessionId).speaker.muted = muted;
     },
-    setAudioSettings: ({ audioSettings, sessionId }) => {
-      this.#getSession(sessionId).speaker.volume = audioSettings.emulatorVolume / 100;
-    },
+    setAudioSettings: ({ audioSettings, sessionId }) =>
+      this.#getSession(sessionId).speaker.applySettings(audioSettings),
     // Both trade the work of a graphics card, and the cores here draw without one.
     setHardwareRenderFrameRateLimit: () => undefined,
     setVideoPerformanceMode: () => undefined,
@@ -152,11 +151,12 @@ export class Runner {
       launch.platformId,
     );
     await this.close();
+    const runtime = launch.clipRecordingSettings.gstreamerRuntime ?? systemGStreamer;
+    const speaker = new Speaker(runtime, this.#settings.audioSink, launch.audioSettings.startMuted);
+    await speaker.applySettings(launch.audioSettings);
     const game = await OpenedGame.open(coreFilePath, launch, ({ message }) =>
       this.#send("error", { code: "SAVE_DATA_NOT_WRITTEN", message }),
     );
-    const runtime = launch.clipRecordingSettings.gstreamerRuntime ?? systemGStreamer;
-    const speaker = new Speaker(runtime, this.#settings.audioSink, launch.audioSettings);
     const session = new GameSession(game, launch, this.#frames, speaker);
     this.#session = session;
     if (!launch.startPaused) session.resume();

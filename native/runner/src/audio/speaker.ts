@@ -1,33 +1,41 @@
 import type { ChildProcessWithoutNullStreams } from "node:child_process";
 import type { GStreamerRuntimeDescriptor, RunnerLoadRomPayload } from "@retrovane/shared/emulation";
 import { startPipeline } from "../gstreamer/pipeline.ts";
+import { findOutputDevice } from "./output-devices.ts";
 
 export const automaticSink = "autoaudiosink";
-/** The automatic sink's own choices, when it finds them, hold back a fifth of a second by default. */
-const shortDelay = ["pulse", "alsa"]
-  .map((sink) => `speaker-actual-sink-${sink}::buffer-time=60000`)
-  .join(" ");
+/** By default these hold back a fifth of a second. */
+const shortDelay = "buffer-time=60000";
+const automaticSinkChoices = ["pulse", "alsa"];
 const longestBacklogMs = 50;
 const bytesPerSample = 4;
 
 /** Plays the game's sound, or stays silent when there is no device; the game never waits for it. */
 export class Speaker {
-  volume: number;
   muted: boolean;
   readonly #runtime: GStreamerRuntimeDescriptor;
   readonly #sink: string;
+  #volume = 1;
+  #deviceLabel: string | null = null;
+  #device: string | null = null;
   #pipeline: ChildProcessWithoutNullStreams | null = null;
   #sampleRate = 0;
 
-  constructor(
-    runtime: GStreamerRuntimeDescriptor,
-    sink: string,
-    settings: RunnerLoadRomPayload["audioSettings"],
-  ) {
+  constructor(runtime: GStreamerRuntimeDescriptor, sink: string, muted: boolean) {
     this.#runtime = runtime;
-    this.#sink = sink === automaticSink ? `${sink} name=speaker ${shortDelay}` : sink;
-    this.volume = settings.emulatorVolume / 100;
-    this.muted = settings.startMuted;
+    this.#sink = sink;
+    this.muted = muted;
+  }
+
+  async applySettings(settings: RunnerLoadRomPayload["audioSettings"]): Promise<void> {
+    const { emulatorVolume, outputDeviceLabel } = settings;
+    this.#volume = emulatorVolume / 100;
+    if (outputDeviceLabel === this.#deviceLabel) return;
+    this.#deviceLabel = outputDeviceLabel;
+    this.#device = outputDeviceLabel && (await findOutputDevice(outputDeviceLabel));
+    const sampleRate = this.#sampleRate;
+    this.stop();
+    if (sampleRate > 0) this.setSampleRate(sampleRate);
   }
 
   /** A game at another speed than its own sounds that much higher or lower. */
@@ -42,7 +50,7 @@ export class Speaker {
       `fdsrc fd=0
        ! rawaudioparse format=pcm pcm-format=s16le num-channels=2 sample-rate=${sampleRate}
        ! queue leaky=downstream max-size-time=${longestBacklogMs}000000 max-size-bytes=0 max-size-buffers=0
-       ! audioconvert ! audioresample ! ${this.#sink} sync=false`,
+       ! audioconvert ! audioresample ! ${this.#describeSink()} sync=false`,
     );
   }
 
@@ -60,10 +68,19 @@ export class Speaker {
     this.#sampleRate = 0;
   }
 
+  #describeSink(): string {
+    if (this.#sink !== automaticSink) return this.#sink;
+    if (this.#device) return `pulsesink device=${this.#device} ${shortDelay}`;
+    const settings = automaticSinkChoices.map(
+      (choice) => `speaker-actual-sink-${choice}::${shortDelay}`,
+    );
+    return [automaticSink, "name=speaker", ...settings].join(" ");
+  }
+
   #atVolume(samples: Buffer): Buffer {
     const scaled = Buffer.allocUnsafe(samples.length);
     for (let at = 0; at < samples.length; at += 2) {
-      scaled.writeInt16LE(Math.round(samples.readInt16LE(at) * this.volume), at);
+      scaled.writeInt16LE(Math.round(samples.readInt16LE(at) * this.#volume), at);
     }
     return scaled;
   }
