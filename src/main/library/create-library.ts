@@ -61,14 +61,7 @@ export function createDesktopLibrary(
     new ConsolePlayMetricsFailureReporter(),
   );
   const directoryService = new DesktopManagedLibraryDirectoryService(pathResolver);
-  return {
-    ...records,
-    directoryService,
-    playMetricsTracker,
-    repository,
-    snapshotService,
-    watchService,
-  };
+  return { ...records, directoryService, playMetricsTracker, snapshotService, watchService };
 }
 
 export type DesktopLibrary = ReturnType<typeof createDesktopLibrary>;

@@ -27,7 +27,7 @@ describe("content hashes", () => {
   it("are read once, also after a restart, until the file changes", async () => {
     const hasher = createHasher();
     expect(await hasher.resolveContentHashForFilePath(gamePath)).toBe(sha1("rom"));
-    await hasher.flush();
+    await hasher.save();
     expect(await createHasher().resolveContentHashForFilePath(gamePath)).toBe(sha1("rom"));
     expect(hashFile).toHaveBeenCalledTimes(1);
 
@@ -36,17 +36,14 @@ describe("content hashes", () => {
     expect(hashFile).toHaveBeenCalledTimes(2);
   });
 
-  it("are written together, after a while", async () => {
-    vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  it("are written together", async () => {
     const hasher = createHasher();
     for (let index = 0; index < 20; index += 1) {
       await writeFile(path.join(folder, `${index}.nes`), `rom ${index}`);
       await hasher.resolveContentHashForFilePath(path.join(folder, `${index}.nes`));
     }
     await expect(readFile(cacheFilePath)).rejects.toThrow();
-    vi.runAllTimers();
-    vi.useRealTimers();
-    await hasher.flush();
+    await hasher.save();
     const { files, version } = JSON.parse(await readFile(cacheFilePath, "utf8"));
     expect(version).toBe(1);
     expect(Object.keys(files)).toHaveLength(20);

@@ -8,8 +8,6 @@ import { type FileVersion, findFile, findManagedFile, isSameVersion } from "../f
 /** The id of a larger game is not made of its content. */
 export const maximumContentHashByteLength = 256 * 1024 * 1024;
 
-const cacheWriteDelayMs = 5000;
-
 interface FileContentRecord {
   /** Missing in records of older versions. */
   ctimeMs?: number;
@@ -30,7 +28,7 @@ interface ContentHashCacheRecord {
 export class DesktopManagedRomContentHasher {
   private readonly cacheFile: JsonRecordFile<ContentHashCacheRecord>;
   private cache?: Promise<Map<string, FileContentRecord>>;
-  private waitingWrite?: NodeJS.Timeout;
+  private hasChanged = false;
   private lastWrite: Promise<void> = Promise.resolve();
 
   constructor(resolveCacheFilePath: () => string) {
@@ -88,15 +86,18 @@ export class DesktopManagedRomContentHasher {
     const cache = await this.loadCache();
     const known = await this.recall(filePath, version);
     cache.set(path.resolve(filePath), { ...known, ...content, ctimeMs, mtimeMs, size });
-    this.waitingWrite ??= setTimeout(() => this.flush(), cacheWriteDelayMs).unref();
+    this.hasChanged = true;
   }
 
-  /** Writes what is not on the disk yet. Losing it only costs reading the files again. */
-  flush(): Promise<void> {
-    if (this.waitingWrite) {
-      clearTimeout(this.waitingWrite);
-      this.waitingWrite = undefined;
-      this.lastWrite = this.lastWrite.then(() => this.writeCache()).catch(() => {});
+  /** Writes what is new. Losing it only costs reading the files again. */
+  save(): Promise<void> {
+    if (this.hasChanged) {
+      this.hasChanged = false;
+      this.lastWrite = this.lastWrite
+        .then(() => this.writeCache())
+        .catch(() => {
+          this.hasChanged = true;
+        });
     }
     return this.lastWrite;
   }

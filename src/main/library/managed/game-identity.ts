@@ -1,7 +1,7 @@
 import { stat } from "node:fs/promises";
 import path from "node:path";
 import { hashFile, isBeginningOfFile, sampleFile } from "../file-content.ts";
-import { findManagedFile } from "../find-file.ts";
+import { findFile, findManagedFile } from "../find-file.ts";
 import type { DesktopManagedRomContentHasher } from "./content-hasher.ts";
 import { createManagedLibraryGameId } from "./managed-library-game-id.ts";
 import type { DesktopManagedLibraryPathResolver } from "./managed-library-paths.ts";
@@ -47,12 +47,16 @@ export class ManagedGameIdentity {
     if (!sample) return true;
     // A copy that was interrupted is made complete.
     if (sample !== keptSample) return isBeginningOfFile(keptFilePath, file.filePath);
-    // A patched disc can have the sample of the original. Copies of older versions have no hash.
-    const keptHash = await this.hasher.recallContentHash(
-      keptFilePath,
-      findManagedFile(keptFilePath),
+    // A disc that was patched can have the sample of the original.
+    const copy = findManagedFile(keptFilePath);
+    const keptHash = await this.hasher.recallContentHash(keptFilePath, copy);
+    const source = await findFile(file.filePath);
+    const isUnchangedSource = copy && source && source.ctimeMs < copy.ctimeMs;
+    if (!keptHash && (!copy || isUnchangedSource)) return true;
+    return (
+      (await this.readHash(file)) ===
+      (keptHash ?? (await this.hasher.readContentHash(keptFilePath)))
     );
-    return !keptHash || keptHash === (await this.readHash(file));
   }
 
   private async createDistinctId(

@@ -106,7 +106,9 @@ export class ManagedGameCopier {
     }
     await this.hasher.resolveContentSample(managedFilePath);
     const hash = await this.hasher.readContentHash(managedFilePath);
-    if (file.version) await this.hasher.remember(file.filePath, file.version, { hash });
+    if (file.version && !file.isStaged) {
+      await this.hasher.remember(file.filePath, file.version, { hash });
+    }
   }
 }
 

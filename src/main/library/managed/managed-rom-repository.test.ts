@@ -198,6 +198,11 @@ describe("a game's id", () => {
       const copy = await readFile(path.join(roms, id, "Game.bin"));
       expect(copy.equals(versions[index] as Buffer), `version ${index}`).toBe(true);
     }
+
+    // The same with nothing remembered of what was copied.
+    repository = new DesktopManagedRomRepository(new DesktopManagedLibraryPathResolver());
+    versions.reverse();
+    expect(await keepAll()).toEqual(ids.toReversed());
   });
 
   it("stays that of a copy that was made under the key of the place", async () => {

@@ -188,7 +188,12 @@ export class DesktopManagedRomRepository {
     for (const filePath of await this.listGameFilePaths(gameIds)) {
       await this.hasher.resolveContentSample(filePath).catch(() => {});
     }
-    await this.hasher.flush();
+    await this.hasher.save();
+  }
+
+  /** So that files which were read need not be read again after a restart. */
+  saveContentHashes(): Promise<void> {
+    return this.hasher.save();
   }
 
   /** Without its folder's other files, should there be any. */
@@ -209,7 +214,7 @@ export class DesktopManagedRomRepository {
     if (process.platform !== "win32") {
       for (const directoryPath of directoryPaths) await flushToDisk(directoryPath);
     }
-    await this.hasher.flush();
+    await this.hasher.save();
   }
 
   private async withArchiveReader(

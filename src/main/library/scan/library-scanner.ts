@@ -77,7 +77,7 @@ export class DesktopLibraryScanner {
     const games = new Map(
       [...managedGames, ...gamesInWatchFolders].map((game) => [game.gameId, game]),
     );
-    await this.memory.save();
+    await Promise.all([this.memory.save(), this.services.repository.saveContentHashes()]);
 
     const libraryGames = await this.applyRecords(games, options);
     return {

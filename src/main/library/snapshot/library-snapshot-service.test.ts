@@ -12,6 +12,7 @@ import type { PlatformId } from "@retrovane/shared/platform";
 import { beforeEach, describe, expect, it, type MockInstance, onTestFinished, vi } from "vitest";
 import * as sevenZipProgram from "../archive/seven-zip-program.ts";
 import { createManagedLibraryGameId } from "../managed/managed-library-game-id.ts";
+import { DesktopManagedRomRepository } from "../managed/managed-rom-repository.ts";
 import {
   createRawZip,
   createSevenZip,
@@ -214,6 +215,16 @@ it("deletes no file that holds more than the library, or that a game still needs
     "paths.zip",
     "Disc.chd",
   ]);
+});
+
+it("deletes no file that was replaced in the meantime", async () => {
+  await library.changeLibrarySettings({ deleteSourceFilesAfterImport: true });
+  await writeFiles(folder, { "Game.gba": "old" });
+  vi.spyOn(DesktopManagedRomRepository.prototype, "flushManagedRoms").mockImplementationOnce(() =>
+    writeFile(at("Game.gba"), "new"),
+  );
+  await importFiles("Game.gba");
+  expect(await readFile(at("Game.gba"), "utf8")).toBe("new");
 });
 
 it("shows what an import has copied, also when it can't be recorded", async () => {

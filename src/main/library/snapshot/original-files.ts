@@ -2,7 +2,7 @@ import { rm } from "node:fs/promises";
 import type { DesktopArchiveReaderFactory } from "../archive/archive-reader-factory.ts";
 import { collectDiscCompanionFileReferences } from "../disc-images/companion-files.ts";
 import { readChecksum } from "../file-content.ts";
-import { findFile } from "../find-file.ts";
+import { type FileVersion, findFile, isSameVersion } from "../find-file.ts";
 import type { DesktopManagedRomRepository } from "../managed/managed-rom-repository.ts";
 import type { DesktopLibraryScanner } from "../scan/library-scanner.ts";
 import type { FindingsByFilePath, FoundGame } from "../scan/source-findings.ts";
@@ -26,11 +26,12 @@ export async function deleteOriginalFiles(
   const { repository, scanner } = services;
   const keptGameIds = await scanner.listManagedGameIds();
   const chosen = new Set(chosenFilePaths);
-  const disposable = new Set<string>();
+  const disposable = new Map<string, FileVersion | undefined>();
   const needed = new Set<string>();
   const gameIds = new Set<string>();
   for (const [filePath, { companionFilePaths, games, problems }] of findings) {
     const originals = [filePath, ...companionFilePaths].filter((each) => chosen.has(each));
+    const versions = await Promise.all(originals.map(findFile));
     // A playlist can name its discs by the place where they lie now.
     const references = await listReferencedFilePaths(games);
     const isWhollyKept =
@@ -39,15 +40,21 @@ export async function deleteOriginalFiles(
       games.every((game) => keptGameIds.has(game.gameId)) &&
       (await areAllFiles(references)) &&
       (await isContentKept(originals, games, services));
-    for (const original of originals) (isWhollyKept ? disposable : needed).add(original);
+    for (const [index, original] of originals.entries()) {
+      if (isWhollyKept) disposable.set(original, versions[index]);
+      else needed.add(original);
+    }
     for (const reference of references) needed.add(reference);
     for (const { gameId } of games) gameIds.add(gameId);
   }
-  const originals = [...disposable].filter((filePath) => !needed.has(filePath));
-  if (originals.length === 0) return;
+  for (const filePath of needed) disposable.delete(filePath);
+  if (disposable.size === 0) return;
   await repository.flushManagedRoms(gameIds);
-  for (const filePath of originals) {
-    if (!(await repository.isInsideManagedLibrary(filePath))) await rm(filePath).catch(() => {});
+  for (const [filePath, checkedVersion] of disposable) {
+    if (await repository.isInsideManagedLibrary(filePath)) continue;
+    const version = await findFile(filePath);
+    const isChecked = version && checkedVersion && isSameVersion(version, checkedVersion);
+    if (isChecked) await rm(filePath).catch(() => {});
   }
 }
 

@@ -10,11 +10,7 @@ export function startTestLibrary() {
   const pathResolver = new DesktopManagedLibraryPathResolver();
   const settingsFile = new DesktopSettingsFile();
   const library = createDesktopLibrary(pathResolver, settingsFile, defaultPlatformDescriptors);
-  onTestFinished(async () => {
-    await library.watchService.stopWatching();
-    // What is written later would land in the next test's folder.
-    await library.repository.rememberContent([]);
-  });
+  onTestFinished(() => library.watchService.stopWatching());
   return {
     ...library,
     changeWatchFolders: (watchFolderPaths: string[]) =>
