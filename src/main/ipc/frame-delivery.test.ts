@@ -6,7 +6,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { FrameIpcDeliveryScheduler, isRawFramePortDeliveryEnabled } from "./frame-delivery.ts";
 
 const frame = (frameIndex: number): RawFramePayload => ({
-  data: new ArrayBuffer(4),
+  data: new Uint8ClampedArray(4),
   frameIndex,
   height: 1,
   pitch: 4,
@@ -75,6 +75,7 @@ describe("the pace", () => {
 });
 
 class FakePort extends EventEmitter {
+  bufferedAmount = 0;
   readonly postMessage = vi.fn();
   readonly start = vi.fn();
   readonly close = vi.fn();
@@ -138,6 +139,16 @@ describe("the way to a window", () => {
     deliver(frame(2));
     expect(ports[1]?.postMessage.mock.calls).toEqual([[frame(2)]]);
     expect(window.listenerCount("closed")).toBe(1);
+  });
+
+  it("is closed to frames that a page would only show late", () => {
+    deliver(frame(1));
+    const [port] = ports as [FakePort];
+    port.bufferedAmount = 1000;
+    deliver(frame(2));
+    port.bufferedAmount = 0;
+    deliver(frame(3));
+    expect(port.postMessage.mock.calls).toEqual([[frame(1)], [frame(3)]]);
   });
 
   it("is the event for good once the port has failed", () => {

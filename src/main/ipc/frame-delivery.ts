@@ -5,6 +5,12 @@ import { FrameDeliveryMetrics } from "./frame-delivery-metrics.ts";
 
 const switchedOffValues = ["0", "false", "FALSE", "no", "NO"];
 
+/** A page that hangs would else leave the back end with all frames since. */
+const maxFramesBehind = 2;
+
+/** Only the Chromium shell tells how many bytes the page hasn't taken yet. */
+type RawFramePort = MessagePortMain & { bufferedAmount?: number };
+
 /** Keeps the newest frame and hands it to the windows at an even pace. */
 export class FrameIpcDeliveryScheduler {
   private pendingFrame: FrameReadyEventPayload | null = null;
@@ -35,7 +41,8 @@ export class FrameIpcDeliveryScheduler {
     const elapsedMs = performance.now() - this.lastDeliveryAtMs;
     this.scheduledDelivery = setTimeout(
       () => this.deliverPendingFrame(),
-      Math.max(0, Math.ceil(minimumIntervalMs - elapsedMs)),
+      // Not rounded up, or deliveries would fall behind games of 60 frames a second.
+      Math.max(0, minimumIntervalMs - elapsedMs),
     );
   }
 
@@ -68,7 +75,9 @@ export class FrameIpcDeliveryScheduler {
       !this.portDisabledWindows.has(window);
     if (usesPort) {
       try {
-        this.getRawFramePort(window).postMessage(frame);
+        const port: RawFramePort = this.getRawFramePort(window);
+        const isPageBehind = (port.bufferedAmount ?? 0) > maxFramesBehind * frame.data.byteLength;
+        if (!isPageBehind) port.postMessage(frame);
         return;
       } catch {
         this.disableRawFramePort(window);
