@@ -7,7 +7,7 @@ interface FrameDescription {
 }
 
 export interface RawFramePayload extends FrameDescription {
-  data: ArrayBuffer;
+  data: Uint8ClampedArray<ArrayBuffer>;
   pitch: number;
   transport: "raw-rgba";
 }

@@ -121,7 +121,7 @@ export class RawFrameStreamClient {
     const sessionId = this.buffer.readBuffer(header.sessionIdLength).toString("utf8");
     const pixelFormat = this.buffer.readBuffer(header.pixelFormatLength).toString("utf8");
     const copyStartedAtMs = performance.now();
-    const data = this.buffer.readArrayBuffer(header.payloadLength);
+    const data = new Uint8ClampedArray(this.buffer.readArrayBuffer(header.payloadLength));
     const endedAtMs = performance.now();
     if (this.metrics) {
       this.metrics.recordDecodedFrame(

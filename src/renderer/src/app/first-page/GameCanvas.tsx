@@ -34,12 +34,12 @@ export function GameCanvas({ sessionId }: { sessionId: string }) {
 }
 
 async function drawFrame(canvas: HTMLCanvasElement, frame: FrameReadyEventPayload): Promise<void> {
-  const context = canvas.getContext("2d");
+  const context = canvas.getContext("2d", { alpha: false });
   const { height, width } = frame;
   if (!context || width === 0 || height === 0) return;
   const image =
     frame.transport === "raw-rgba"
-      ? new ImageData(new Uint8ClampedArray(frame.data), width, height)
+      ? new ImageData(frame.data, width, height)
       : await createImageBitmap(await (await fetch(frame.dataUrl)).blob());
   if (canvas.width !== width) canvas.width = width;
   if (canvas.height !== height) canvas.height = height;
