@@ -5,9 +5,10 @@ import type { Protocol } from "devtools-protocol";
 import { DevToolsConnection, type DevToolsSession } from "./devtools-connection.ts";
 
 const exitPatienceMs = 3_000;
+const wordsLength = 500;
 
 interface BrowserEvents {
-  /** The program was started once more with this profile, and left the matter to this browser. */
+  /** The program was started again with the same profile, and left everything to this browser. */
   "started-again": [];
 }
 
@@ -25,19 +26,22 @@ export class BrowserProcess extends EventEmitter<BrowserEvents> {
   readonly exited: Promise<unknown>;
   readonly startPage: string;
   readonly pageId: Promise<string>;
+  #words = "";
 
   constructor({ program, switches, startPage, environment }: BrowserStart) {
     super();
     this.startPage = startPage;
     this.#process = spawn(program, [...switches, "--remote-debugging-pipe", `--app=${startPage}`], {
       env: { ...process.env, ...environment },
-      stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
+      stdio: ["ignore", "pipe", "pipe", "pipe", "pipe"],
       // Spares the browser the signals of the terminal, which the back end follows in good order.
       detached: process.platform !== "win32",
     });
     const [, , , toBrowser, fromBrowser] = this.#process.stdio;
     this.#connection = new DevToolsConnection(toBrowser as Writable, fromBrowser as Readable);
-    this.exited = once(this.#process, "exit");
+    this.exited = once(this.#process, "exit").catch((error) => this.#hear(error.message));
+    this.#process.stdout?.on("data", (words) => this.#hear(words));
+    this.#process.stderr?.on("data", (words) => this.#hear(words));
     this.pageId = this.#findPage();
     this.pageId.then((pageId) => this.#guardWindow(pageId)).catch(() => {});
   }
@@ -77,8 +81,16 @@ export class BrowserProcess extends EventEmitter<BrowserEvents> {
       browser.once("Target.targetCreated", ({ targetInfo }) => resolve(targetInfo.targetId));
       browser
         .send("Target.setDiscoverTargets", { discover: true, filter: [{ type: "page" }] })
-        .catch(() => reject(new Error("The browser ended before it showed a window.")));
+        .catch(async () => {
+          await this.exited;
+          reject(new Error(`The browser shows no window. ${this.#words}`));
+        });
     });
+  }
+
+  /** Its first words tell why a browser can't start. */
+  #hear(words: string | Buffer): void {
+    this.#words = (this.#words + words).slice(0, wordsLength);
   }
 
   #guardWindow(pageId: string): void {

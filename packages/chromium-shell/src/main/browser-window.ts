@@ -154,12 +154,12 @@ export class BrowserWindow extends EventEmitter {
     const isFullScreen = this.isFullScreen();
     try {
       const browser = await openBrowser({ backgroundColor, width, height, isFullScreen });
-      browser.exited.then(() => this.#noteClosed());
+      browser.exited.then(() => this.#endSoon());
       browser.on("started-again", () => this.focus());
       this.#placement.take(browser).catch(() => {});
       return browser;
     } catch (error) {
-      this.#noteClosed();
+      this.#endSoon();
       throw error;
     }
   }
@@ -180,7 +180,12 @@ export class BrowserWindow extends EventEmitter {
     this.emit(hasFocus ? "focus" : "blur");
   }
 
-  #noteClosed(): void {
+  /** Who waits for the page learns first why it won't come: after this the program may end. */
+  #endSoon(): void {
+    setImmediate(() => this.#end());
+  }
+
+  #end(): void {
     openWindow = null;
     this.webContents.destroy();
     this.emit("closed");

@@ -27,6 +27,7 @@ export class PageSession extends EventEmitter<PageEvents> {
   readonly #questions: LeaveQuestions;
   /** Names the document that is shown. The browser's own pages don't count. */
   #document: string | null = null;
+  #loadedDocument: string | null = null;
   #navigation: { url: string; isWishOfPage: boolean } | null = null;
 
   constructor(browser: BrowserProcess, bridgeScript: string, questions: LeaveQuestions) {
@@ -126,7 +127,11 @@ export class PageSession extends EventEmitter<PageEvents> {
     });
     session.on("Page.lifecycleEvent", ({ loaderId, name }) => {
       if (loaderId !== this.#document) return;
-      if (name === "load") this.emit("load");
+      // A session that is opened anew hears of everything again.
+      if (name === "load" && loaderId !== this.#loadedDocument) {
+        this.#loadedDocument = loaderId;
+        this.emit("load");
+      }
       if (name === "firstPaint") this.emit("first-paint");
     });
     session.on("Page.navigatedWithinDocument", ({ frameId, url }) => {
