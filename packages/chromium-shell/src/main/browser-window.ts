@@ -41,7 +41,8 @@ export class BrowserWindow extends EventEmitter {
     if (openWindow) throw new Error("The Chromium shell shows one window at a time.");
     openWindow = this;
     this.#isVisible = options.show ?? true;
-    const { minWidth = 0, minHeight = 0 } = options;
+    const { icon, minWidth = 0, minHeight = 0 } = options;
+    pageServer.iconFile = typeof icon === "string" ? icon : null;
     this.#placement = new WindowPlacement({ width: minWidth, height: minHeight }, (event) =>
       this.emit(event),
     );

@@ -11,7 +11,7 @@ import {
   startPage,
   toSocketAddress,
 } from "../protocol/addresses.ts";
-import type { PageSource } from "./page-source.ts";
+import { type PageSource, sendFile } from "./page-source.ts";
 import { answerSchemeRequest } from "./protocol.ts";
 
 export interface ExpectedSocket {
@@ -26,6 +26,8 @@ export interface ExpectedSocket {
 class PageServer {
   readonly cookie = { name: "retrovane-shell", value: randomBytes(32).toString("hex") };
   source: PageSource | null = null;
+  /** The browser gives the window the icon that it finds at the usual place. */
+  iconFile: string | null = null;
   readonly #server = http.createServer((request, response) => this.#answer(request, response));
   readonly #sockets = new WebSocketServer({ noServer: true });
   readonly #expectedSockets = new Map<string, (socket: WebSocket) => void>();
@@ -73,6 +75,8 @@ class PageServer {
     const schemeAddress = fromServedSchemePath(request.url ?? "");
     try {
       if (schemeAddress) await answerSchemeRequest(schemeAddress, request, response);
+      else if (request.url === "/favicon.ico" && this.iconFile)
+        await sendFile(this.iconFile, response);
       else await this.source?.answer(request, response);
     } catch {
       response.destroy();

@@ -42,18 +42,22 @@ export class PageFolder implements PageSource {
 
   async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const { pathname } = new URL(request.url ?? "", pageOrigin);
-    const file = path.join(this.#folder, path.normalize(decodeURIComponent(pathname)));
-    const status = await stat(file).catch(() => null);
-    if (!status?.isFile()) {
-      response.writeHead(404).end();
-      return;
-    }
-    response.writeHead(200, {
-      "content-length": status.size,
-      "content-type": contentTypes[path.extname(file).toLowerCase()] ?? "application/octet-stream",
-    });
-    await pipeline(createReadStream(file), response);
+    const relativePath = path.normalize(decodeURIComponent(pathname));
+    await sendFile(path.join(this.#folder, relativePath), response);
   }
+}
+
+export async function sendFile(file: string, response: ServerResponse): Promise<void> {
+  const status = await stat(file).catch(() => null);
+  if (!status?.isFile()) {
+    response.writeHead(404).end();
+    return;
+  }
+  response.writeHead(200, {
+    "content-length": status.size,
+    "content-type": contentTypes[path.extname(file).toLowerCase()] ?? "application/octet-stream",
+  });
+  await pipeline(createReadStream(file), response);
 }
 
 /** Passes requests on to another server of this machine: that of a page under development. */
