@@ -33,11 +33,10 @@ import {
   resolveDeletedManagedSourcePaths,
   resolveDeleteLibraryGameTargets,
 } from "./deletion-targets.ts";
+import { throwProblems } from "./import-problems.ts";
 import { DesktopLibrarySnapshotReader } from "./library-snapshot-reader.ts";
 import { deleteOriginalFiles } from "./original-files.ts";
 import { DesktopLibraryRuntimeSettingsResolver, dedupePaths } from "./runtime-settings.ts";
-
-const maximumNamedProblems = 5;
 
 export interface DesktopLibrarySnapshotServices {
   archiveReaderFactory: DesktopArchiveReaderFactory;
@@ -333,22 +332,4 @@ function resolvePersistentSourcePaths(findings: FindingsByFilePath): string[] {
     if (games.length > 0) return games.map((game) => game.managedFilePath);
     return problems.length > 0 ? [] : [filePath];
   });
-}
-
-function throwProblems(findings: FindingsByFilePath): void {
-  const messages = new Set(
-    [...findings].flatMap(([filePath, { problems }]) =>
-      problems.map((problem) => describeProblem(filePath, problem)),
-    ),
-  );
-  if (messages.size === 0) return;
-  const unnamed = messages.size - maximumNamedProblems;
-  const named = [...messages].slice(0, maximumNamedProblems);
-  throw new Error([...named, ...(unnamed > 0 ? [`And ${unnamed} more.`] : [])].join(" "));
-}
-
-/** Of what the system says, such as "ENOSPC: no space left on device, copyfile ...", the middle. */
-function describeProblem(filePath: string, { message }: Error): string {
-  const reason = /^[A-Z]+: (.+?), [a-z]+(?: |$)/.exec(message)?.[1];
-  return reason ? `"${path.basename(filePath)}" can't be imported: ${reason}.` : message;
 }

@@ -23,14 +23,29 @@ export async function deleteOriginalFiles(
   findings: FindingsByFilePath,
   services: OriginalFilesServices,
 ): Promise<void> {
-  const { repository, scanner } = services;
-  const keptGameIds = await scanner.listManagedGameIds();
-  const chosen = new Set(chosenFilePaths);
-  const disposable = new Map<string, FileVersion | undefined>();
+  const { repository } = services;
+  const disposable = await findDisposableFiles(new Set(chosenFilePaths), findings, services);
+  if (disposable.size === 0) return;
+  const games = [...findings.values()].flatMap((source) => source.games);
+  await repository.flushManagedRoms(games.map((game) => game.gameId));
+  for (const [filePath, checkedVersion] of disposable) {
+    if (await repository.isInsideManagedLibrary(filePath)) continue;
+    const version = await findFile(filePath);
+    if (version && isSameVersion(version, checkedVersion)) await rm(filePath).catch(() => {});
+  }
+}
+
+/** With what each file was when its content was compared. */
+async function findDisposableFiles(
+  chosenFilePaths: ReadonlySet<string>,
+  findings: FindingsByFilePath,
+  services: OriginalFilesServices,
+): Promise<Map<string, FileVersion>> {
+  const keptGameIds = await services.scanner.listManagedGameIds();
+  const disposable = new Map<string, FileVersion>();
   const needed = new Set<string>();
-  const gameIds = new Set<string>();
   for (const [filePath, { companionFilePaths, games, problems }] of findings) {
-    const originals = [filePath, ...companionFilePaths].filter((each) => chosen.has(each));
+    const originals = [filePath, ...companionFilePaths].filter((each) => chosenFilePaths.has(each));
     const versions = await Promise.all(originals.map(findFile));
     // A playlist can name its discs by the place where they lie now.
     const references = await listReferencedFilePaths(games);
@@ -41,21 +56,14 @@ export async function deleteOriginalFiles(
       (await areAllFiles(references)) &&
       (await isContentKept(originals, games, services));
     for (const [index, original] of originals.entries()) {
-      if (isWhollyKept) disposable.set(original, versions[index]);
+      const version = versions[index];
+      if (isWhollyKept && version) disposable.set(original, version);
       else needed.add(original);
     }
     for (const reference of references) needed.add(reference);
-    for (const { gameId } of games) gameIds.add(gameId);
   }
   for (const filePath of needed) disposable.delete(filePath);
-  if (disposable.size === 0) return;
-  await repository.flushManagedRoms(gameIds);
-  for (const [filePath, checkedVersion] of disposable) {
-    if (await repository.isInsideManagedLibrary(filePath)) continue;
-    const version = await findFile(filePath);
-    const isChecked = version && checkedVersion && isSameVersion(version, checkedVersion);
-    if (isChecked) await rm(filePath).catch(() => {});
-  }
+  return disposable;
 }
 
 async function listReferencedFilePaths(games: readonly FoundGame[]): Promise<string[]> {
