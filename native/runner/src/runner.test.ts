@@ -321,15 +321,15 @@ test("records clips with picture, sound and the right length", async () => {
   const recording = capture("recording");
   const recorded = await runner.send("stopClipRecording", recording);
   const replay = capture("replay");
-  const replayed = await runner.send("saveReplayClip", { ...replay, replayLengthSeconds: 2 });
+  const replayed = await runner.send("saveReplayClip", { ...replay, replayLengthSeconds: 3 });
 
-  for (const [{ outputFilePath, thumbnailFilePath }, { durationSeconds }, seconds] of [
-    [recording, recorded, 3],
-    [replay, replayed, 2],
+  for (const [{ outputFilePath, thumbnailFilePath }, { durationSeconds }] of [
+    [recording, recorded],
+    [replay, replayed],
   ] as const) {
-    expect(Math.abs(durationSeconds - seconds)).toBeLessThan(0.5);
+    expect(Math.abs(durationSeconds - 3)).toBeLessThan(0.5);
     expect(decode(await readFile(thumbnailFilePath))).toMatchObject({ height: 144, width: 160 });
-    const played = await playInBrowser(outputFilePath, [seconds - 0.5, seconds - 1.5]);
+    const played = await playInBrowser(outputFilePath, [2.5, 0.5]);
     expect(played).toMatchObject({ height: 432, width: 480 });
     expect(Math.abs(played.seconds - durationSeconds)).toBeLessThan(0.1);
     expect(Math.abs(played.soundSeconds - durationSeconds)).toBeLessThan(0.1);
