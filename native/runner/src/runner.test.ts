@@ -343,8 +343,8 @@ test("leaves nothing behind of a recording that came to nothing", async () => {
   const launch = await gameBoy();
   const listRemains = () => readdir(launch.clipRecordingSettings.cacheDirectoryPath);
   await runner.send("startClipRecording", { sessionId: await runner.load(launch) });
+  await expect.poll(listRemains).not.toEqual([]);
   await runner.stop("SIGKILL");
-  expect(await listRemains()).not.toEqual([]);
 
   runner = new RunnerProcess(program);
   const sessionId = await runner.load(launch);
