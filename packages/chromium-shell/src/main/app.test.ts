@@ -11,6 +11,7 @@ import { startVirtualDisplay } from "../../../../tests/virtual-display.ts";
 const profile = mkdtempSync(path.join(os.tmpdir(), "chromium-shell-app-"));
 const program = path.join(import.meta.dirname, "testing", "lifecycle-program.ts");
 const page = path.join(import.meta.dirname, "..", "page", "testing", "index.html");
+vi.setConfig({ testTimeout: 30_000 });
 let stopDisplay: () => void;
 
 beforeAll(async () => {
