@@ -83,7 +83,14 @@ export class PageSession extends EventEmitter<PageEvents> {
     this.session = this.#open();
   }
 
-  async #open(): Promise<DevToolsSession> {
+  #open(): Promise<DevToolsSession> {
+    const session = this.#openSession();
+    // Who uses the session learns of its failure; without a user there is nobody to tell.
+    session.catch(() => {});
+    return session;
+  }
+
+  async #openSession(): Promise<DevToolsSession> {
     const session = await this.#browser.openPageSession();
     this.#listen(session, await this.#browser.pageId);
     const { name, value } = pageServer.cookie;

@@ -32,7 +32,7 @@ export class WebContents extends EventEmitter {
   });
   readonly #hangWatch = new HangWatch(
     () => this.#bridge.send(ShellChannel.areYouAlive, []),
-    (hangs) => void this.#noteHang(hangs),
+    (hangs) => this.#noteHang(hangs).catch(() => {}),
   );
   #servedUrl = "";
   #isDestroyed = false;

@@ -23,7 +23,9 @@ function holdUntilPathsAreKnown(event: Event): void {
   event.stopImmediatePropagation();
   const { target } = event;
   const repeatedEvent = repeatEvent(event, files);
-  findPaths(files).then(() => target?.dispatchEvent(repeatedEvent));
+  findPaths(files)
+    .catch((error) => console.warn("The paths of the files are not known.", error))
+    .then(() => target?.dispatchEvent(repeatedEvent));
 }
 
 function filesOf(event: Event): File[] {
