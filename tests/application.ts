@@ -108,7 +108,7 @@ async function findPage(browser: Browser): Promise<Page> {
   );
   const page = await target.page();
   if (!page) throw new Error("The window has no page.");
-  await page.waitForFunction("window.retrovaneDesktop && document.querySelector('#root > *')");
+  await page.waitForFunction("window.retrovaneDesktop && document.querySelector('#root main')");
   return page;
 }
 

@@ -11,7 +11,7 @@ import { createProfileRoot, RunningApplication, removeFolder } from "../applicat
 import setUp from "../end-to-end/global-setup.ts";
 import { type Benchmark, type Measurement, median, ratio } from "./benchmark.ts";
 
-const starts = 11;
+const startRounds = 11;
 const callRounds = 25;
 const callsPerRound = 200;
 const saveRounds = 5;
@@ -23,12 +23,12 @@ const benchmark: Benchmark = {
     const tearDown = await setUp();
     const profileRoot = await createProfileRoot();
     try {
-      const start = await measureStart(profileRoot);
+      const starts = await measureStart(profileRoot);
       const application = await RunningApplication.start({ profileRoot });
       const calls = await measureCalls(application.page);
       const saves = await measureSaves(application);
       await application.stop();
-      return [start, ...calls, saves];
+      return [...starts, ...calls, saves];
     } finally {
       await removeFolder(profileRoot);
       tearDown();
@@ -39,31 +39,38 @@ const benchmark: Benchmark = {
 export default benchmark;
 
 /** Each has been started before, as on any day but the first. */
-async function measureStart(profileRoot: string): Promise<Measurement> {
+async function measureStart(profileRoot: string): Promise<Measurement[]> {
   const browserProfile = await mkdtemp(path.join(tmpdir(), "retrovane-bare-browser-"));
-  const times = { application: [] as number[], browser: [] as number[] };
-  for (let start = 0; start <= starts; start += 1) {
-    const browser = await timeBareBrowser(browserProfile);
-    const application = await timeApplication(profileRoot);
-    if (start === 0) continue;
-    times.browser.push(browser);
-    times.application.push(application);
+  const times = { bare: [] as number[], painted: [] as number[], usable: [] as number[] };
+  for (let round = 0; round <= startRounds; round += 1) {
+    const bare = await timeBareBrowser(browserProfile);
+    const { painted, usable } = await timeApplication(profileRoot);
+    if (round === 0) continue;
+    times.bare.push(bare);
+    times.painted.push(painted);
+    times.usable.push(usable);
   }
   await removeFolder(browserProfile);
-  const [application, browser] = [median(times.application), median(times.browser)];
-  return {
-    aim: "under 1.5 x",
-    label: `Start to painted window, ${application.toFixed(0)} ms; bare browser, ${browser.toFixed(0)} ms`,
-    value: ratio(application, browser),
-  };
+  const bare = median(times.bare);
+  const painted = median(times.painted);
+  const usable = median(times.usable);
+  return [
+    {
+      aim: "under 1.5 x",
+      label: `Start to painted window, ${painted.toFixed(0)} ms; bare browser, ${bare.toFixed(0)} ms`,
+      value: ratio(painted, bare),
+    },
+    { label: `Start to usable page, ${usable.toFixed(0)} ms`, value: ratio(usable, bare) },
+  ];
 }
 
-async function timeApplication(profileRoot: string): Promise<number> {
+async function timeApplication(profileRoot: string) {
   const startedAt = performance.timeOrigin + performance.now();
   const application = await RunningApplication.start({ profileRoot });
+  const usableAt = performance.timeOrigin + performance.now();
   const paintedAt = await findPaintTime(application.page, "first-contentful-paint");
   await application.stop();
-  return paintedAt - startedAt;
+  return { painted: paintedAt - startedAt, usable: usableAt - startedAt };
 }
 
 async function timeBareBrowser(profile: string): Promise<number> {
