@@ -1,5 +1,4 @@
-import { createReadStream } from "node:fs";
-import { stat } from "node:fs/promises";
+import { readFile } from "node:fs/promises";
 import http, { type IncomingMessage, type ServerResponse } from "node:http";
 import path from "node:path";
 import { pipeline } from "node:stream/promises";
@@ -48,16 +47,16 @@ export class PageFolder implements PageSource {
 }
 
 export async function sendFile(file: string, response: ServerResponse): Promise<void> {
-  const status = await stat(file).catch(() => null);
-  if (!status?.isFile()) {
+  const content = await readFile(file).catch(() => null);
+  if (!content) {
     response.writeHead(404).end();
     return;
   }
   response.writeHead(200, {
-    "content-length": status.size,
+    "content-length": content.length,
     "content-type": contentTypes[path.extname(file).toLowerCase()] ?? "application/octet-stream",
   });
-  await pipeline(createReadStream(file), response);
+  response.end(content);
 }
 
 /** Passes requests on to another server of this machine: that of a page under development. */
