@@ -77,7 +77,8 @@ export class DesktopLibraryScanner {
     const games = new Map(
       [...managedGames, ...gamesInWatchFolders].map((game) => [game.gameId, game]),
     );
-    await Promise.all([this.memory.save(), this.services.repository.saveContentHashes()]);
+    await this.memory.save();
+    await this.services.repository.saveContentHashes();
 
     const libraryGames = await this.applyRecords(games, options);
     return {
