@@ -31,7 +31,8 @@ async function buildBackEnd(shell: DesktopShell): Promise<void> {
       ...commonOutput("main"),
       ssr: path.join(root, "src", "main", "index.ts"),
       target: "node20",
-      rolldownOptions: { output: { format: "es", entryFileNames: "index.js" } },
+      // Starts sooner than an ES module.
+      rolldownOptions: { output: { format: "cjs", entryFileNames: "index.cjs" } },
     },
     ssr: { noExternal: true, external: [...unbundledPackages, ...shellPackage(shell)] },
   });

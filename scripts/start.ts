@@ -28,7 +28,7 @@ const shell = hasElectron() ? "electron" : "chromium";
 await buildIfNeeded(shell);
 
 const program = shell === "electron" ? findElectronProgram() : process.execPath;
-const entry = shell === "electron" ? root : path.join(root, "dist", "main", "index.js");
+const entry = shell === "electron" ? root : path.join(root, "dist", "main", "index.cjs");
 const coreBundleDirectory = findCoreBundleDirectory();
 const application = spawn(program, [entry, ...process.argv.slice(2)], {
   cwd: root,

@@ -36,7 +36,7 @@ export class RunningApplication {
     const port = await findFreePort();
     const program = spawn(
       process.execPath,
-      [path.join(root, "dist", "main", "index.js"), `--remote-debugging-port=${port}`],
+      [path.join(root, "dist", "main", "index.cjs"), `--remote-debugging-port=${port}`],
       {
         cwd: root,
         env: {
