@@ -1,3 +1,4 @@
+import { isDiscDescriptorFilePath } from "../disc-images/descriptor-references.ts";
 import { isBeginningOfFile } from "../file-content.ts";
 import type { DesktopManagedRomRepository } from "../managed/managed-rom-repository.ts";
 import type { DesktopLibraryGamePlayMetricsFile } from "../play-metrics/play-metrics-file.ts";
@@ -12,6 +13,8 @@ export class OutgrownCopies {
 
   /** Takes the game that the file seemed to be out of the library, unless it was played. */
   async remove(filePath: string, earlier: SourceFindings, current: SourceFindings): Promise<void> {
+    // Different discs may have sheets that begin alike.
+    if (isDiscDescriptorFilePath(filePath)) return;
     const currentPaths = current.games.map((game) => game.managedFilePath);
     for (const { gameId, managedFilePath } of earlier.games) {
       if (currentPaths.length === 0 || currentPaths.includes(managedFilePath)) continue;

@@ -458,6 +458,14 @@ it("makes one game of a copy that paused for long, and none of an empty file", a
   ]);
 });
 
+it("keeps a disc when another one, whose sheet begins alike, takes its place", async () => {
+  await watch({ "Game.cue": cue("1.bin"), "1.bin": "one" });
+  await scan();
+  await watch({ "Game.cue": cue("1.bin") + cue("2.bin"), "1.bin": "other", "2.bin": "disc" });
+  const games = await Promise.all((await scan()).libraryGames.map(readGame));
+  expect(games.map((files) => files["1.bin"]).sort()).toEqual(["one", "other"]);
+});
+
 it("unpacks an archive once, also a damaged one and one with deleted games", async () => {
   const startProgram = vi.spyOn(sevenZipProgram, "startSevenZip");
   await watch({
