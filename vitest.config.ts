@@ -17,8 +17,7 @@ export default defineConfig({
           environment: "node",
           include: [
             "src/main/**/*.test.ts",
-            "packages/**/*.test.ts",
-            "native/**/*.test.ts",
+            "packages/shared/**/*.test.ts",
             "scripts/**/*.test.ts",
           ],
         },
@@ -32,6 +31,17 @@ export default defineConfig({
           include: ["src/renderer/**/*.test.{ts,tsx}", "src/bridge/**/*.test.ts"],
         },
       },
+      // Real programs keep real time, so they run one file after another on an otherwise quiet machine.
+      {
+        extends: true,
+        test: {
+          name: "programs",
+          environment: "node",
+          include: ["packages/chromium-shell/**/*.test.ts", "native/**/*.test.ts"],
+          fileParallelism: false,
+          sequence: { groupOrder: 1 },
+        },
+      },
       {
         extends: true,
         test: {
@@ -40,8 +50,7 @@ export default defineConfig({
           include: ["tests/end-to-end/**/*.test.ts"],
           globalSetup: "tests/end-to-end/global-setup.ts",
           fileParallelism: false,
-          // After the unit tests, on a machine that is quiet again.
-          sequence: { groupOrder: 1 },
+          sequence: { groupOrder: 2 },
           testTimeout: 60_000,
           hookTimeout: 60_000,
         },

@@ -240,9 +240,9 @@ test("pauses, changes speed, cheats and closes", async () => {
   };
   await runner.send("setPlaybackSpeed", { playbackSpeedRatio: 2, sessionId });
   expect(runner.getNewest("playbackSpeedChanged").playbackSpeedRatio).toBe(2);
-  expect(await countFrames()).toBeGreaterThan(50);
+  const framesAtDoubleSpeed = await countFrames();
   await runner.send("setPlaybackSpeed", { playbackSpeedRatio: 0.5, sessionId });
-  expect(await countFrames()).toBeLessThan(25);
+  expect(framesAtDoubleSpeed).toBeGreaterThan(2 * (await countFrames()));
 
   const cheatSet = {
     createdAt: "",
@@ -323,9 +323,10 @@ test("records clips with picture, sound and the right length", async () => {
   const replay = capture("replay");
   const replayed = await runner.send("saveReplayClip", { ...replay, replayLengthSeconds: 3 });
 
-  for (const [{ outputFilePath, thumbnailFilePath }, { durationSeconds }] of [
-    [recording, recorded],
-    [replay, replayed],
+  for (const [{ outputFilePath, thumbnailFilePath }, { durationSeconds }, startsBright] of [
+    [recording, recorded, true],
+    // What the replay begins with depends on how long the recording took to write.
+    [replay, replayed, false],
   ] as const) {
     expect(Math.abs(durationSeconds - 3)).toBeLessThan(0.5);
     expect(decode(await readFile(thumbnailFilePath))).toMatchObject({ height: 144, width: 160 });
@@ -335,7 +336,7 @@ test("records clips with picture, sound and the right length", async () => {
     expect(Math.abs(played.soundSeconds - durationSeconds)).toBeLessThan(0.1);
     expect(played.soundPeak).toBeGreaterThan(0.05);
     expect(played.brightness[0]).toBeLessThan(50);
-    expect(played.brightness[1]).toBeGreaterThan(200);
+    if (startsBright) expect(played.brightness[1]).toBeGreaterThan(200);
   }
 }, 30_000);
 
