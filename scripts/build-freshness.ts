@@ -1,15 +1,17 @@
 import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import path from "node:path";
-import { buildApplication, type DesktopShell, outputDirectory } from "./build.ts";
+import type { DesktopShell } from "./desktop-shell.ts";
 
 const root = path.dirname(import.meta.dirname);
-const stampFile = path.join(outputDirectory, "built-for");
+const stampFile = path.join(root, "dist", "built-for");
 const sources = ["src", "packages", "native", "scripts", "package-lock.json"];
 
 /** Builds only when a source is newer than the last build for this shell. */
 export async function buildIfNeeded(shell: DesktopShell): Promise<void> {
   if (isBuildCurrent(shell)) return;
   console.log("Building...");
+  // Loaded only now: the build tools take longer to load than the application takes to start.
+  const { buildApplication } = await import("./build.ts");
   await buildApplication(shell);
   writeFileSync(stampFile, shell);
 }

@@ -1,21 +1,15 @@
-import { existsSync, rmSync } from "node:fs";
+import { rmSync } from "node:fs";
 import path from "node:path";
 import react from "@vitejs/plugin-react";
 import { build, type InlineConfig } from "vite";
 import { buildRunner } from "../native/runner/build.ts";
-
-export type DesktopShell = "chromium" | "electron";
+import { type DesktopShell, hasElectron } from "./desktop-shell.ts";
 
 const root = path.dirname(import.meta.dirname);
-export const outputDirectory = path.join(root, "dist");
+const outputDirectory = path.join(root, "dist");
 
 /** Programs inside these packages are found beside their code, so they stay where npm put them. */
 const unbundledPackages = ["7zip-bin", "koffi"];
-
-/** Electron's own program, where npm could fetch it. */
-export function hasElectron(): boolean {
-  return existsSync(path.join(root, "node_modules", "electron", "dist"));
-}
 
 export async function buildApplication(
   shell: DesktopShell = hasElectron() ? "electron" : "chromium",

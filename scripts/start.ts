@@ -1,8 +1,8 @@
 import { spawn, spawnSync } from "node:child_process";
 import { createRequire } from "node:module";
 import path from "node:path";
-import { hasElectron } from "./build.ts";
 import { buildIfNeeded } from "./build-freshness.ts";
+import { hasElectron } from "./desktop-shell.ts";
 import {
   browser,
   emulatorCores,
