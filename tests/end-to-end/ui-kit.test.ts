@@ -109,6 +109,18 @@ describe("by keyboard alone", () => {
     expect(unseen).toEqual([]);
   });
 
+  test("a running game shows its focus above the picture", async () => {
+    await open("", true);
+    const game = await find("[aria-label='Running game']");
+    await game.scrollIntoView();
+    const { x, y, width } = (await game.boundingBox()) ?? { x: 0, y: 0, width: 0 };
+    const edge = { x: x + width / 2, y: Math.ceil(y), width: 4, height: 2 };
+    const before = await page.screenshot({ clip: edge });
+    await game.focus();
+    await press("Shift");
+    expect(await page.screenshot({ clip: edge })).not.toEqual(before);
+  });
+
   test("a popover's content follows its trigger, and closing leads back to it", async () => {
     await open();
     await (await find("section[id='Popups'] [aria-haspopup='dialog']")).focus();
@@ -182,6 +194,32 @@ describe("Select", () => {
     await page.locator("[role='option'] ::-p-text(Saturn)").click();
     await find("[role='dialog'] [role='combobox'] ::-p-text(Saturn)");
   });
+});
+
+test("a tooltip stands beside its control, also in a part of the page that has been moved", async () => {
+  await open("", true);
+  const control = await find("[aria-label='Help, top']");
+  await control.evaluate((node) => {
+    const bar = node.parentElement?.parentElement as HTMLElement;
+    Object.assign(bar.style, { translate: "10px", width: "max-content" });
+  });
+  await control.hover();
+  const [tip, box] = await Promise.all([
+    (await find("[role='tooltip']")).boundingBox(),
+    control.boundingBox(),
+  ]);
+  expect(tip && tip.y + tip.height).toBeLessThan(box?.y ?? 0);
+});
+
+test("a long choice leaves room for the name of its setting", async () => {
+  await open("settings");
+  const widths = await page.$eval("[role='dialog'] [role='combobox']", (trigger) => {
+    const value = trigger.firstElementChild as HTMLElement;
+    value.textContent = "Speakers (High Definition Audio Controller) ".repeat(9);
+    const row = trigger.closest("[role='dialog'] div:has(> div + div)") as HTMLElement;
+    return [...row.children].map((part) => part.clientWidth / row.clientWidth);
+  });
+  expect(widths[0]).toBeGreaterThan(0.25);
 });
 
 test("search passes over disabled rows, keeps the highlighted one in view, and Enter chooses it", async () => {

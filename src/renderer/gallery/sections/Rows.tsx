@@ -66,7 +66,15 @@ export function Games() {
             GAME
           </ListHeadCell>
           <ListHeadCell width={72}>GENRE</ListHeadCell>
-          <ListHeadCell width={138}>SYSTEM</ListHeadCell>
+          <ListHeadCell width={40} align="right">
+            SYS
+          </ListHeadCell>
+          <ListHeadCell width={46} align="right">
+            SIZE
+          </ListHeadCell>
+          <ListHeadCell width={28} align="right">
+            <Star size={11} />
+          </ListHeadCell>
         </ListHead>
         <ListView>
           {sampleGames.slice(8, 11).map((game) => (

@@ -1,7 +1,8 @@
 import { cleanup, fireEvent, render } from "@testing-library/react";
 import type { ComponentType, ReactNode } from "react";
 import { afterEach, describe, expect, test, vi } from "vitest";
-import { Card, PlayerPip, UserRow } from "../index.ts";
+import "../testing/skip-motion.ts";
+import { Card, PlayerPip, Popover, UserRow } from "../index.ts";
 
 afterEach(cleanup);
 
@@ -75,4 +76,18 @@ test("a row's actions do not press the row", () => {
   const { getByText } = render(<UserRow onClick={onClick} actions={inside} />);
   fireEvent.click(getByText("inside"));
   expect(onClick).not.toHaveBeenCalled();
+});
+
+test("a menu opened from a card does not press the card", () => {
+  const [onClick, onChoose] = [vi.fn(), vi.fn()];
+  const menu = (
+    <Popover defaultOpen trigger={<button type="button">Actions</button>}>
+      <button type="button" onClick={onChoose}>
+        Settings
+      </button>
+    </Popover>
+  );
+  const { getByText } = render(<Card onClick={onClick} art={menu} />);
+  fireEvent.click(getByText("Settings"));
+  expect([onChoose.mock.calls.length, onClick.mock.calls.length]).toEqual([1, 0]);
 });

@@ -15,16 +15,16 @@ export function usePopupStyle(
 
   useLayoutEffect(() => {
     if (!open) return;
-    const update = () => {
+    const updatePopupStyle = () => {
       const anchor = anchorRef.current?.getBoundingClientRect();
       if (anchor) setStyle(place(anchor, { width: innerWidth, height: innerHeight }));
     };
-    update();
-    window.addEventListener("resize", update);
-    window.addEventListener("scroll", update, true);
+    updatePopupStyle();
+    window.addEventListener("resize", updatePopupStyle);
+    window.addEventListener("scroll", updatePopupStyle, true);
     return () => {
-      window.removeEventListener("resize", update);
-      window.removeEventListener("scroll", update, true);
+      window.removeEventListener("resize", updatePopupStyle);
+      window.removeEventListener("scroll", updatePopupStyle, true);
     };
   }, [open, anchorRef, place]);
 

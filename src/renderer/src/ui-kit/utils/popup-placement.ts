@@ -17,11 +17,11 @@ export interface Viewport {
 }
 
 const viewportPadding = 12;
-const gap = 6;
+const dropdownGap = 6;
 const minimumHeight = 120;
-const minimumSelectWidth = 160;
-const maximumSelectWidth = 360;
-const minimumResultsWidth = 280;
+const minimumPopupWidth = 160;
+const maximumPopupWidth = 360;
+const minimumDropdownWidth = 280;
 
 export function placePopover(
   anchor: Anchor,
@@ -50,9 +50,9 @@ export function placeSelectList(
   viewport: Viewport,
   estimatedWidth: number,
 ): CSSProperties {
-  const maxWidth = Math.min(maximumSelectWidth, usable(viewport, 80));
+  const maxWidth = Math.min(maximumPopupWidth, usable(viewport, 80));
   const triggerWidth = anchor.right - anchor.left;
-  const width = Math.min(Math.max(triggerWidth, estimatedWidth, minimumSelectWidth), maxWidth);
+  const width = Math.min(Math.max(triggerWidth, estimatedWidth, minimumPopupWidth), maxWidth);
   const above = shouldFlip(roomAround(anchor, viewport), 160);
   return {
     ...beside(anchor, viewport, above, 280),
@@ -64,7 +64,7 @@ export function placeSelectList(
 
 /** The width for labels of up to this many characters. */
 export function estimateOptionWidth(longestLabel: number): number {
-  return clamp(longestLabel * 8 + 54, minimumSelectWidth, maximumSelectWidth);
+  return clamp(longestLabel * 8 + 54, minimumPopupWidth, maximumPopupWidth);
 }
 
 export function placeSearchResults(
@@ -72,8 +72,8 @@ export function placeSearchResults(
   viewport: Viewport,
   maximumHeight: number,
 ): CSSProperties {
-  const maxWidth = usable(viewport, minimumResultsWidth);
-  const width = Math.min(Math.max(anchor.right - anchor.left, minimumResultsWidth), maxWidth);
+  const maxWidth = usable(viewport, minimumDropdownWidth);
+  const width = Math.min(Math.max(anchor.right - anchor.left, minimumDropdownWidth), maxWidth);
   const above = shouldFlip(roomAround(anchor, viewport), 160);
   return {
     ...beside(anchor, viewport, above, maximumHeight),
@@ -106,10 +106,12 @@ function beside(
   maximumHeight: number,
 ): CSSProperties {
   const room = roomAround(anchor, viewport);
-  const height = Math.max(minimumHeight, (above ? room.above : room.below) - gap);
+  const height = Math.max(minimumHeight, (above ? room.above : room.below) - dropdownGap);
   return {
     maxHeight: Math.min(maximumHeight, height),
-    ...(above ? { bottom: viewport.height - anchor.top + gap } : { top: anchor.bottom + gap }),
+    ...(above
+      ? { bottom: viewport.height - anchor.top + dropdownGap }
+      : { top: anchor.bottom + dropdownGap }),
   };
 }
 

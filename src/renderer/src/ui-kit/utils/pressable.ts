@@ -14,7 +14,10 @@ export function pressable<Element extends HTMLElement>(
 ): PressableProps<Element> {
   if (!onClick || disabled) return { onKeyDown, role, tabIndex };
   return {
-    onClick,
+    onClick(event) {
+      // Menus and dialogs opened from inside are drawn elsewhere; clicks in them are not for it.
+      if (event.currentTarget.contains(event.target as Node)) onClick(event);
+    },
     role: role ?? "button",
     tabIndex: tabIndex ?? 0,
     onKeyDown(event: KeyboardEvent<Element>) {

@@ -11,6 +11,7 @@ export function Chip({ active = false, className, ...rest }: ChipProps) {
     <button
       type="button"
       className={classNames(styles.chip, className)}
+      aria-pressed={active}
       data-active={active ? "true" : undefined}
       {...rest}
     />

@@ -34,6 +34,15 @@ test("keys that the list has no use for are left to the form around it", () => {
   ]);
 });
 
+test("while new results are awaited, Enter chooses none of the old ones", () => {
+  const onResultSelect = vi.fn();
+  render(<Search aria-label="Find" loading results={games("a")} onResultSelect={onResultSelect} />);
+  fireEvent.focus(box());
+  press("Enter");
+  expect(onResultSelect).not.toHaveBeenCalled();
+  expect(box().hasAttribute("aria-activedescendant")).toBe(false);
+});
+
 test("a shorter list moves the highlight to its first row", () => {
   const { rerender } = render(<Search aria-label="Find" results={games("a", "b", "c")} />);
   fireEvent.focus(box());

@@ -94,9 +94,9 @@ export function Search<Result extends SearchResult = SearchResult>({
   const hasContent = loading || results.length > 0 || isGiven(emptyText);
   const shown = open && hasContent && (openOnFocus || text.trim() !== "" || results.length > 0);
 
-  const showsRows = !loading && results.length > 0;
+  const rows = loading ? noResults : results;
 
-  const enabled = results.flatMap((result, index) => (result.disabled ? [] : [index]));
+  const enabled = rows.flatMap((result, index) => (result.disabled ? [] : [index]));
   const firstEnabled = enabled[0];
   const highlightIsValid = enabled.includes(highlight);
   if (shown && !highlightIsValid && firstEnabled !== undefined) setHighlight(firstEnabled);
@@ -110,7 +110,7 @@ export function Search<Result extends SearchResult = SearchResult>({
     document.getElementById(rowId(next))?.scrollIntoView({ block: "nearest" });
   };
   const selectResult = (index: number) => {
-    const result = results[index];
+    const result = rows[index];
     if (!result || result.disabled) return;
     onResultSelect?.(result, index);
     requestOpen(false);
@@ -178,7 +178,7 @@ export function Search<Result extends SearchResult = SearchResult>({
               as={motion.div}
               id={listId}
               // To screen readers a list box without options is an error.
-              role={showsRows ? "listbox" : "status"}
+              role={rows.length > 0 ? "listbox" : "status"}
               aria-label={typeof resultsLabel === "string" ? resultsLabel : "Results"}
               className={styles.popup}
               style={popupStyle}
@@ -194,9 +194,9 @@ export function Search<Result extends SearchResult = SearchResult>({
                   <span className={styles.loadingDot} />
                   {loadingText}
                 </div>
-              ) : showsRows ? (
+              ) : rows.length > 0 ? (
                 <div className={styles.rows}>
-                  {results.map((result, index) => {
+                  {rows.map((result, index) => {
                     const highlighted = index === highlight && !result.disabled;
                     return (
                       <button

@@ -1,6 +1,6 @@
 import { X } from "lucide-react";
-import type { ComponentPropsWithoutRef, ReactNode } from "react";
-import { useId } from "react";
+import type { ComponentPropsWithoutRef, MouseEvent, ReactNode } from "react";
+import { useId, useRef } from "react";
 import { useEscapeKey } from "../../../hooks/useEscapeKey.ts";
 import { classNames } from "../../../utils/class-names.ts";
 import { IconButton } from "../../atoms/IconButton/IconButton.tsx";
@@ -44,13 +44,27 @@ function OpenModal({
   const titleId = useId();
   const dialogRef = useDialogFocus();
   useEscapeKey(!disableEscClose, onClose && (() => onClose()));
+
+  // A text selected with the mouse can begin in the dialog and end on the backdrop.
+  const pressBeganInside = useRef(false);
+  const closeFromBackdrop = (event: MouseEvent) => {
+    event.stopPropagation();
+    const isOutside = event.target === event.currentTarget && !pressBeganInside.current;
+    if (isOutside && !disableBackdropClose) onClose?.();
+  };
+
   const hasHeader = isGiven(title) || isGiven(headerActions) || !hideClose;
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the keyboard closes with Escape
     // biome-ignore lint/a11y/useKeyWithClickEvents: the keyboard closes with Escape
-    <div className={styles.backdrop} onClick={() => !disableBackdropClose && onClose?.()}>
-      {/* biome-ignore lint/a11y/useKeyWithClickEvents: only keeps clicks from the backdrop */}
+    <div
+      className={styles.backdrop}
+      onMouseDown={(event) => {
+        pressBeganInside.current = event.target !== event.currentTarget;
+      }}
+      onClick={closeFromBackdrop}
+    >
       <div
         ref={dialogRef}
         role="dialog"
@@ -59,7 +73,6 @@ function OpenModal({
         tabIndex={-1}
         className={classNames(styles.dialog, className)}
         style={{ width, ...style }}
-        onClick={(event) => event.stopPropagation()}
         {...rest}
       >
         {pixelStrip && <PixelStrip />}
