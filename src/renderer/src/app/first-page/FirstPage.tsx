@@ -1,33 +1,62 @@
 import type { RunnerStatusSnapshot } from "@retrovane/shared/emulation";
 import type { LibraryGame } from "@retrovane/shared/library";
-import { useCallback, useEffect, useState } from "react";
+import { Activity, useCallback, useEffect, useState } from "react";
 import { desktop } from "../../desktop.ts";
 import { AppBody, AppShell, Toast } from "../../ui-kit/index.ts";
+import { useSmoothWheelScroll } from "../smooth-scroll/useSmoothWheelScroll.ts";
 import styles from "./first-page.module.css";
 import { findPlatform, GameList } from "./GameList.tsx";
 import { PlayScreen } from "./PlayScreen.tsx";
 import { TitleBar } from "./TitleBar.tsx";
 
+interface Notice {
+  tone: "danger" | "success";
+  title: string;
+  message?: string;
+}
+
+/** Runs an action, and says that it failed or, where it leaves nothing to see, that it is done. */
+export type Attempt = (action: () => Promise<unknown>, done?: string) => Promise<void>;
+
+const successNoticeMs = 2200;
+
 /** The library as a list and the game that runs, until the real screens take its place. */
 export function FirstPage() {
+  useSmoothWheelScroll();
   const [status, setStatus] = useState<RunnerStatusSnapshot | null>(null);
-  const [failure, setFailure] = useState<string | null>(null);
+  const [notice, setNotice] = useState<Notice | null>(null);
   const session = status?.activeSession;
 
-  const attempt = useCallback(async (action: () => Promise<unknown>) => {
+  const attempt: Attempt = useCallback(async (action, done) => {
     try {
       await action();
+      if (done) setNotice({ tone: "success", title: done });
     } catch (error) {
-      setFailure(describeFailure(error));
+      setNotice({ tone: "danger", title: "That didn't work", message: describeFailure(error) });
     }
   }, []);
 
   useEffect(() => {
+    if (notice?.tone !== "success") return;
+    const timer = setTimeout(() => setNotice(null), successNoticeMs);
+    return () => clearTimeout(timer);
+  }, [notice]);
+
+  useEffect(() => {
+    let isPlaying = false;
+    const showStatus = (next: RunnerStatusSnapshot) => {
+      const isExpected = next.activeSession || next.phase === "ready" || next.phase === "loading";
+      if (isPlaying && !isExpected) {
+        setNotice({ tone: "danger", title: "The game has ended", message: next.detail });
+      }
+      isPlaying = next.activeSession !== null;
+      setStatus(next);
+    };
     const unsubscribe = [
-      desktop.onRunnerStatusChanged(setStatus),
+      desktop.onRunnerStatusChanged(showStatus),
       desktop.onWindowCloseRequested(() => desktop.closeWindow()),
     ];
-    attempt(async () => setStatus(await desktop.getRunnerStatusSnapshot()));
+    attempt(async () => showStatus(await desktop.getRunnerStatusSnapshot()));
     return () => {
       for (const end of unsubscribe) end();
     };
@@ -37,7 +66,7 @@ export function FirstPage() {
     attempt(async () => {
       const platform = findPlatform(game);
       if (!platform) return;
-      setFailure(null);
+      setNotice(null);
       await desktop.loadRom({
         coreId: platform.defaultCoreId,
         gameId: game.id,
@@ -50,22 +79,15 @@ export function FirstPage() {
   return (
     <AppShell titleBar={<TitleBar />}>
       <AppBody>
-        {session ? (
-          <PlayScreen key={session.sessionId} attempt={attempt} session={session} />
-        ) : (
+        {/* Only hidden while a game runs, so that the list is found again as it was left. */}
+        <Activity mode={session ? "hidden" : "visible"}>
           <GameList attempt={attempt} onPlay={play} />
-        )}
+        </Activity>
+        {session && <PlayScreen key={session.sessionId} attempt={attempt} session={session} />}
       </AppBody>
       <div className={styles.toasts}>
         {status?.phase === "loading" && <Toast title="Loading" message={status.detail} />}
-        {failure && (
-          <Toast
-            tone="danger"
-            title="That didn't work"
-            message={failure}
-            onClose={() => setFailure(null)}
-          />
-        )}
+        {notice && <Toast {...notice} onClose={() => setNotice(null)} />}
       </div>
     </AppShell>
   );

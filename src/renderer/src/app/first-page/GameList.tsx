@@ -1,7 +1,7 @@
 import type { DesktopLibrarySnapshot, LibraryGame } from "@retrovane/shared/library";
 import { defaultPlatformDescriptors } from "@retrovane/shared/platform";
 import { FolderPlus, Gamepad2, Plus } from "lucide-react";
-import { type DragEvent, useEffect, useState } from "react";
+import { type DragEvent, useEffect, useRef, useState } from "react";
 import { desktop } from "../../desktop.ts";
 import {
   Button,
@@ -12,21 +12,23 @@ import {
   Topbar,
   TopbarSpacer,
 } from "../../ui-kit/index.ts";
+import type { Attempt } from "./FirstPage.tsx";
 import styles from "./first-page.module.css";
 
 interface GameListProps {
-  /** Runs an action and shows its failure. */
-  attempt: (action: () => Promise<unknown>) => Promise<void>;
+  attempt: Attempt;
   onPlay: (game: LibraryGame) => void;
 }
 
 export function GameList({ attempt, onPlay }: GameListProps) {
   const [library, setLibrary] = useState<DesktopLibrarySnapshot | null>(null);
+  const launchedRow = useRef<HTMLButtonElement>(null);
   const update = (request: () => Promise<DesktopLibrarySnapshot>) =>
     attempt(async () => setLibrary(await request()));
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: subscribed once
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs whenever the list comes into view
   useEffect(() => {
+    launchedRow.current?.focus({ preventScroll: true });
     update(desktop.getLibrarySnapshot);
     return desktop.onLibrarySnapshotChanged(() => update(desktop.getLibrarySnapshot));
   }, []);
@@ -38,13 +40,14 @@ export function GameList({ attempt, onPlay }: GameListProps) {
   };
 
   return (
-    <Content
+    // biome-ignore lint/a11y/noStaticElementInteractions: the buttons in it do the same by keyboard
+    <div
       className={styles.library}
       onDragOver={(event) => event.preventDefault()}
       onDrop={importDroppedFiles}
     >
       <Topbar>
-        <h1 className={styles.heading}>Library</h1>
+        <h1>Library</h1>
         <TopbarSpacer />
         <Button onClick={() => update(desktop.addWatchFolder)}>
           <FolderPlus size={14} aria-hidden="true" /> Watch a folder
@@ -53,25 +56,36 @@ export function GameList({ attempt, onPlay }: GameListProps) {
           <Plus size={14} aria-hidden="true" /> Add games
         </Button>
       </Topbar>
-      {library?.libraryGames.length === 0 && (
-        <EmptyState
-          icon={<Gamepad2 size={28} aria-hidden="true" />}
-          message="No games yet"
-          hint="Add game files, watch a folder, or drop files here."
-        />
-      )}
-      <ListView>
-        {library?.libraryGames.map((game) => (
-          <ListRow
-            key={game.id}
-            title={game.title}
-            genre={game.lastPlayedLabel}
-            console={findPlatform(game)?.shortLabel}
-            onClick={() => onPlay(game)}
+      <Content>
+        {library?.libraryGames.length === 0 && (
+          <EmptyState
+            icon={<Gamepad2 aria-hidden="true" />}
+            message="No games yet"
+            hint="Add game files, watch a folder, or drop files here."
           />
-        ))}
-      </ListView>
-    </Content>
+        )}
+        <ListView>
+          {library?.libraryGames.map((game) => (
+            <ListRow
+              key={game.id}
+              thumb={
+                game.coverAssetUrl ? (
+                  <img src={game.coverAssetUrl} alt="" loading="lazy" />
+                ) : (
+                  <Gamepad2 size={16} aria-hidden="true" />
+                )
+              }
+              title={game.title}
+              console={findPlatform(game)?.shortLabel}
+              onClick={(event) => {
+                launchedRow.current = event.currentTarget;
+                onPlay(game);
+              }}
+            />
+          ))}
+        </ListView>
+      </Content>
+    </div>
   );
 }
 

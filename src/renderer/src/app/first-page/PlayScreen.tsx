@@ -3,12 +3,13 @@ import { Camera, Clapperboard, Download, Save, X } from "lucide-react";
 import { useEffect } from "react";
 import { desktop } from "../../desktop.ts";
 import { IconButton, Tooltip } from "../../ui-kit/index.ts";
+import type { Attempt } from "./FirstPage.tsx";
 import styles from "./first-page.module.css";
 import { GameCanvas } from "./GameCanvas.tsx";
 import { createKeyboard } from "./keyboard.ts";
 
 interface PlayScreenProps {
-  attempt: (action: () => Promise<unknown>) => Promise<void>;
+  attempt: Attempt;
   session: RunnerActiveSession;
 }
 
@@ -19,24 +20,28 @@ const actions = [
     code: "Digit1",
     icon: Save,
     label: "Save (1)",
+    done: "State saved",
     run: (sessionId: string) => desktop.saveState({ sessionId, slotId: quickSlotId }),
   },
   {
     code: "Digit2",
     icon: Download,
     label: "Load (2)",
+    done: "State loaded",
     run: (sessionId: string) => desktop.loadState({ sessionId, slotId: quickSlotId }),
   },
   {
     code: "Digit6",
     icon: Camera,
     label: "Screenshot (6)",
+    done: "Screenshot kept",
     run: (sessionId: string) => desktop.captureScreenshot({ sessionId }),
   },
   {
     code: "Digit7",
     icon: Clapperboard,
     label: "Keep the last half minute (7)",
+    done: "Clip kept",
     run: (sessionId: string) => desktop.saveReplayClip({ sessionId }),
   },
   {
@@ -64,7 +69,7 @@ export function PlayScreen({ attempt, session }: PlayScreenProps) {
 
     const press = (event: KeyboardEvent) => {
       const action = actions.find(({ code }) => code === event.code);
-      if (action && !event.repeat) attempt(() => action.run(sessionId));
+      if (action && !event.repeat) attempt(() => action.run(sessionId), action.done);
       if (!keyboard.plays(event.code)) return;
       event.preventDefault();
       if (event.repeat) return;
@@ -89,17 +94,17 @@ export function PlayScreen({ attempt, session }: PlayScreenProps) {
   }, [platformId, sessionId]);
 
   return (
-    <main className={styles.play}>
+    <main className={styles.play} aria-label={session.title}>
       <GameCanvas sessionId={sessionId} />
       <div className={styles.actions}>
-        {actions.map(({ icon: Icon, label, run }) => (
+        {actions.map(({ done, icon: Icon, label, run }) => (
           <Tooltip key={label} content={label}>
             <IconButton
               aria-label={label}
               onClick={(event) => {
                 // The keyboard belongs to the game again.
                 event.currentTarget.blur();
-                attempt(() => run(sessionId));
+                attempt(() => run(sessionId), done);
               }}
             >
               <Icon size={16} aria-hidden="true" />

@@ -1,0 +1,56 @@
+import type { RunnerStatusSnapshot } from "@retrovane/shared/emulation";
+import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
+import { afterEach, expect, test, vi } from "vitest";
+
+const noSubscription = () => () => {};
+const idle = { activeSession: null, detail: "", phase: "ready" };
+const playing = {
+  ...idle,
+  activeSession: { platformId: "gb", sessionId: "1", title: "Star Orchard" },
+};
+
+let showStatus: (status: RunnerStatusSnapshot) => void;
+
+// Must be there before the page's modules are loaded.
+vi.stubGlobal("retrovaneDesktop", {
+  getControllerSettings: async () => null,
+  getLibrarySnapshot: async () => ({
+    libraryGames: ["Night Ferry", "Star Orchard"].map((title) => ({
+      id: title,
+      systemId: "gb",
+      title,
+    })),
+  }),
+  getRunnerStatusSnapshot: async () => idle,
+  loadRom: async () => {},
+  onEmulatorFrameReady: noSubscription,
+  onLibrarySnapshotChanged: noSubscription,
+  onRawEmulatorFrameReady: noSubscription,
+  onRunnerStatusChanged: (listener: typeof showStatus) => {
+    showStatus = listener;
+    return () => {};
+  },
+  onWindowCloseRequested: noSubscription,
+  setInputState: async () => {},
+});
+const { FirstPage } = await import("./FirstPage.tsx");
+
+afterEach(cleanup);
+
+test.each([
+  { end: idle, says: null },
+  { end: { ...idle, detail: "Runner exited", phase: "stopped" }, says: "Runner exited" },
+])("after a game that ended as $end.phase the list has the focus again", async ({ end, says }) => {
+  render(<FirstPage />);
+  const row = await screen.findByRole("button", { name: /Star Orchard/ });
+  row.focus();
+  fireEvent.click(row);
+  const update = (status: object) => act(async () => showStatus(status as RunnerStatusSnapshot));
+  await update(playing);
+  expect(screen.getByRole("main", { name: "Star Orchard" })).toBeTruthy();
+  row.blur();
+  await update(end);
+  expect(document.activeElement).toBe(row);
+  if (says) expect(screen.getByRole("alert").textContent).toContain(says);
+  else expect(screen.queryByRole("alert")).toBeNull();
+});
