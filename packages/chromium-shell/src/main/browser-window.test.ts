@@ -1,6 +1,10 @@
 import { once } from "node:events";
+import { writeFileSync } from "node:fs";
+import http from "node:http";
+import type { AddressInfo } from "node:net";
+import path from "node:path";
 import { afterEach, expect, test, vi } from "vitest";
-import type { BrowserWindow } from "./index.ts";
+import { app, type BrowserWindow } from "./index.ts";
 import { closeWindow, inPage, testPage, useTestWindows } from "./testing/test-window.ts";
 
 const windows = useTestWindows();
@@ -95,4 +99,31 @@ test("a page that isn't there fails to load, and its window still closes", async
   const closed = once(window, "closed");
   window.close();
   await closed;
+});
+
+test("a window opens though its theme can't be written", async () => {
+  window = await windows.open();
+  await closeWindow(window);
+  writeFileSync(path.join(app.getPath("sessionData"), "browser", "themes"), "in the way");
+  const warn = vi.spyOn(console, "warn").mockReturnValue();
+  window = await windows.open({ backgroundColor: "#09080f" });
+  expect(warn).toHaveBeenCalledOnce();
+});
+
+test("no other server of this machine gets the page's token", async () => {
+  const hear = vi.fn();
+  const server = http.createServer(hear).listen(0, "127.0.0.1");
+  await once(server, "listening");
+  const { port } = server.address() as AddressInfo;
+  window = await windows.open();
+  await inPage(
+    window,
+    `{
+      const image = new Image();
+      image.src = "http://retrovane.localhost:${port}/";
+      nextEvent(image, "error").then(() => 0);
+    }`,
+  );
+  expect(hear).not.toHaveBeenCalled();
+  server.close();
 });

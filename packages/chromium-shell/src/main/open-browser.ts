@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, writeFileSync } from "node:fs";
+import { existsSync } from "node:fs";
 import path from "node:path";
 import { BrowserProcess } from "../browser/browser-process.ts";
 import { findBrowser } from "../browser/find-browser.ts";
@@ -6,6 +6,7 @@ import { pageHost, startPage } from "../protocol/addresses.ts";
 import { getPath } from "./app-paths.ts";
 import { listBrowserSwitches } from "./command-line.ts";
 import { pageServer } from "./page-server.ts";
+import { tryToWrite } from "./try-to-write.ts";
 import { createThemeEnvironment, isDark } from "./window-theme.ts";
 
 export interface BrowserWindowLook {
@@ -22,7 +23,7 @@ export async function openBrowser(look: BrowserWindowLook): Promise<BrowserProce
   const switches = [
     ...listBrowserSwitches(),
     `--user-data-dir=${profileFolder}`,
-    `--host-resolver-rules=MAP ${pageHost}:80 127.0.0.1:${await pageServer.port()}`,
+    `--host-resolver-rules=${createHostRules(await pageServer.port())}`,
     `--window-size=${look.width},${look.height}`,
     // Hides the warning about the switches above and below.
     "--test-type",
@@ -38,14 +39,16 @@ export async function openBrowser(look: BrowserWindowLook): Promise<BrowserProce
   });
 }
 
+/** Cookies don't tell ports apart: at any other port the host would give the token away. */
+function createHostRules(port: number): string {
+  return `MAP ${pageHost}:80 127.0.0.1:${port}, MAP ${pageHost} ^NOTFOUND`;
+}
+
 /** A new profile starts without the browser's offers to fill in and keep what the user types. */
 function prepareProfile(): string {
   const folder = path.join(getPath("sessionData"), "browser");
   const preferencesFile = path.join(folder, "Default", "Preferences");
-  if (!existsSync(preferencesFile)) {
-    mkdirSync(path.dirname(preferencesFile), { recursive: true });
-    writeFileSync(preferencesFile, JSON.stringify(initialPreferences));
-  }
+  if (!existsSync(preferencesFile)) tryToWrite(preferencesFile, JSON.stringify(initialPreferences));
   return folder;
 }
 

@@ -1,4 +1,6 @@
 import http from "node:http";
+import net from "node:net";
+import { text } from "node:stream/consumers";
 import { expect, test } from "vitest";
 import { pageHost, pageOrigin } from "../protocol/addresses.ts";
 import { pageServer } from "./page-server.ts";
@@ -7,7 +9,7 @@ const { name, value } = pageServer.cookie;
 const ownHeaders = { host: pageHost, cookie: `theme=dark; ${name}=${value}` };
 pageServer.source = {
   base: "",
-  answer: async (_request, response) => void response.end("the page"),
+  answer: async ({ headers }, response) => void response.end(headers.cookie ?? "the page"),
 };
 const bridge = pageServer.expectSocket(() => {});
 const bridgePath = new URL(bridge.address).pathname;
@@ -36,6 +38,7 @@ const upgrade = {
 
 test.each([
   ["the browser of this start", "/", ownHeaders, "the page"],
+  ["an address that isn't one", "/.shell/scheme?%zz", ownHeaders, "nothing"],
   ["another program", "/", { host: pageHost }, "nothing"],
   ["one that guesses", "/", { ...ownHeaders, cookie: `${name}=${"0".repeat(64)}` }, "nothing"],
   ["a page under a name of its own", "/", { ...ownHeaders, host: "evil.example" }, "nothing"],
@@ -45,4 +48,15 @@ test.each([
   ["a socket nobody offered", `${bridgePath}0`, { ...ownHeaders, ...upgrade }, "nothing"],
 ])("%s gets what it should", async (_name, path, headers, answer) => {
   expect(await ask(path, headers)).toBe(answer);
+});
+
+test.each([
+  "hello",
+  "GET / HTTP/1.1",
+  `GET / HTTP/1.1\r\nHost: ${pageHost}\r\nExpect: 100-continue`,
+  `GET / HTTP/1.1\r\nHost: ${pageHost}\r\nExpect: an answer`,
+])("a program that says %j gets not a byte", async (words) => {
+  const socket = net.connect(await pageServer.port(), "127.0.0.1");
+  socket.write(`${words}\r\n\r\n`);
+  expect(await text(socket)).toBe("");
 });

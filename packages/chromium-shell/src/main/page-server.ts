@@ -28,12 +28,17 @@ class PageServer {
   source: PageSource | null = null;
   /** The browser gives the window the icon that it finds at the usual place. */
   iconFile: string | null = null;
-  readonly #server = http.createServer((request, response) => this.#answer(request, response));
-  readonly #sockets = new WebSocketServer({ noServer: true });
+  readonly #server = http.createServer({ requireHostHeader: false });
+  readonly #sockets = new WebSocketServer({ maxPayload: 0, noServer: true });
   readonly #expectedSockets = new Map<string, (socket: WebSocket) => void>();
   #port: Promise<number> | null = null;
 
   constructor() {
+    // Left to itself, Node would answer some requests before anybody has asked for the token.
+    for (const event of ["request", "checkContinue", "checkExpectation"]) {
+      this.#server.on(event, (request, response) => this.#answer(request, response));
+    }
+    this.#server.on("clientError", (_error, socket) => socket.destroy());
     this.#server.on("upgrade", (request, socket: Socket, head) => {
       const key = fromSocketPath(request.url ?? "") ?? "";
       const accept = this.#expectedSockets.get(key);
@@ -72,8 +77,10 @@ class PageServer {
       request.socket.destroy();
       return;
     }
-    const schemeAddress = fromServedSchemePath(request.url ?? "");
+    // The token is for nobody further on.
+    delete request.headers.cookie;
     try {
+      const schemeAddress = fromServedSchemePath(request.url ?? "");
       if (schemeAddress) await answerSchemeRequest(schemeAddress, request, response);
       else if (request.url === "/favicon.ico" && this.iconFile)
         await sendFile(this.iconFile, response);

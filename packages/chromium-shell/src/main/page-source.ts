@@ -69,10 +69,10 @@ export class PageRelay implements PageSource {
 
   answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const address = new URL(request.url ?? "", this.base);
-    const { cookie: _token, ...headers } = request.headers;
+    const headers = { ...request.headers, host: address.host };
     return new Promise((resolve, reject) => {
       http
-        .get(address, { headers: { ...headers, host: address.host } }, (answer) => {
+        .get(address, { headers }, (answer) => {
           response.writeHead(answer.statusCode ?? 502, answer.headers);
           pipeline(answer, response).then(resolve, reject);
         })

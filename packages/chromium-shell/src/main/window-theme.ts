@@ -1,5 +1,5 @@
-import { mkdirSync, writeFileSync } from "node:fs";
 import path from "node:path";
+import { tryToWrite } from "./try-to-write.ts";
 
 const themeName = "RetrovaneWindow";
 
@@ -16,14 +16,13 @@ export function createThemeEnvironment(
   backgroundColor: string,
 ): Record<string, string> {
   if (process.platform !== "linux" || !isDark(backgroundColor)) return {};
-  const folder = path.join(profileFolder, "themes", themeName, "gtk-3.0");
-  mkdirSync(folder, { recursive: true });
-  writeFileSync(
-    path.join(folder, "gtk.css"),
+  const isWritten = tryToWrite(
+    path.join(profileFolder, "themes", themeName, "gtk-3.0", "gtk.css"),
     `@import url("resource:///org/gtk/libgtk/theme/Adwaita/gtk-contained-dark.css");
 window, .background { background-color: ${backgroundColor}; }
 `,
   );
+  if (!isWritten) return {};
   const systemFolders = process.env.XDG_DATA_DIRS || "/usr/local/share:/usr/share";
   return { GTK_THEME: themeName, XDG_DATA_DIRS: `${profileFolder}:${systemFolders}` };
 }
