@@ -8,6 +8,8 @@ let window: BrowserWindow;
 
 beforeAll(async () => {
   ipcMain.handle("reverse", (_event, ...args) => args.reverse());
+  ipcMain.handle("measure", (_event, bytes: Uint8Array) => bytes.length);
+  ipcMain.handle("never answer", () => new Promise(() => {}));
   ipcMain.handle("fail", () => {
     throw new TypeError("No such game");
   });
@@ -29,6 +31,12 @@ test("a handler gets what the page sent, and the page what it gives back", async
       .then(([date, bytes, record]) => [date.getTime(), bytes[1], "note" in record])`,
   );
   expect(await answer).toEqual([5, 8, true]);
+});
+
+test("a message may be as large as a game on a disc", async () => {
+  const size = 150_000_000;
+  const answer = inPage(window, `ipcRenderer.invoke("measure", new Uint8Array(${size}))`);
+  expect(await answer).toBe(size);
 });
 
 test("a handler learns who asks", async () => {
@@ -106,6 +114,22 @@ test("each end of a port sees the other close", async () => {
   expect(await seenByPage).toBe(true);
 });
 
+test("the page gets a port's last messages before it sees it close", async () => {
+  const port = await openPort();
+  const seen = inPage(
+    window,
+    `new Promise((resolve) => {
+      const seen = [];
+      port.onmessage = ({ data }) => seen.push(data);
+      port.addEventListener("close", () => resolve(seen.slice(-5)));
+    })`,
+  );
+  await inPage(window, "0");
+  for (let count = 1; count <= 5; count++) port.postMessage(count);
+  port.close();
+  expect(await seen).toEqual([1, 2, 3, 4, 5]);
+});
+
 test("a reload closes the page's ports, also one that was only offered", async () => {
   const port = await openPort();
   const closed = once(port, "close");
@@ -153,3 +177,24 @@ test.each([
     expect(await paths).toEqual([import.meta.filename, import.meta.dirname]);
   },
 );
+
+test("without the back end nothing in the page waits for ever", async () => {
+  const asked = inPage(window, "failureOf(() => ipcRenderer.invoke('never answer'))");
+  await inPage(window, "0");
+  window.webContents.destroy();
+  expect(await asked).toBe("The back end is gone.");
+  expect(await inPage(window, "failureOf(() => ipcRenderer.invoke('reverse'))")).toBe(
+    "The back end is gone.",
+  );
+  const path = inPage(
+    window,
+    `{
+      const clipboardData = new DataTransfer();
+      clipboardData.items.add(new File(["GB"], "game.gb"));
+      const pasted = nextEvent(document, "paste").then(() => "'" + webUtils.getPathForFile(clipboardData.files[0]) + "'");
+      document.body.dispatchEvent(new ClipboardEvent("paste", { bubbles: true, clipboardData }));
+      pasted;
+    }`,
+  );
+  expect(await path).toBe("''");
+});

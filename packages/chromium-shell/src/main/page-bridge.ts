@@ -46,6 +46,7 @@ export class PageBridge {
 
   close(): void {
     this.#expectedSocket.forget();
+    this.#socket?.close();
     this.forgetPage();
   }
 

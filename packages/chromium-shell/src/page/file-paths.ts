@@ -23,9 +23,7 @@ function holdUntilPathsAreKnown(event: Event): void {
   event.stopImmediatePropagation();
   const { target } = event;
   const repeatedEvent = repeatEvent(event, files);
-  findPaths(files)
-    .catch((error) => console.warn("The paths of the files are not known.", error))
-    .then(() => target?.dispatchEvent(repeatedEvent));
+  void findPaths(files).then(() => target?.dispatchEvent(repeatedEvent));
 }
 
 function filesOf(event: Event): File[] {
@@ -55,14 +53,24 @@ function carry(files: File[]): DataTransfer {
   return transfer;
 }
 
-/** The shell takes the files themselves from where they are laid for it. */
 async function findPaths(files: File[]): Promise<void> {
-  const key = crypto.randomUUID();
-  const held = globalThis as unknown as Record<symbol, File[]>;
-  held[Symbol.for(key)] = files;
-  const found: string[] = await ipcRenderer.invoke(ShellChannel.findFilePaths, key);
-  delete held[Symbol.for(key)];
+  const found = await askForPaths(files).catch((error) => {
+    console.warn("The paths of the files are not known.", error);
+    return [];
+  });
   files.forEach((file, index) => {
     paths.set(file, found[index] ?? "");
   });
+}
+
+/** The shell takes the files themselves from where they are laid for it. */
+async function askForPaths(files: File[]): Promise<string[]> {
+  const key = Symbol.for(crypto.randomUUID());
+  const held = globalThis as unknown as Record<symbol, File[]>;
+  held[key] = files;
+  try {
+    return await ipcRenderer.invoke(ShellChannel.findFilePaths, key.description);
+  } finally {
+    delete held[key];
+  }
 }

@@ -19,7 +19,8 @@ const socket = new MessageSocket(
   bridgeAddress,
   (message) => receive(message as MessageToPage),
   () => {
-    for (const { reject } of pendingInvokes.values()) reject(new Error("The back end is gone."));
+    for (const { reject } of pendingInvokes.values()) reject(createGoneError());
+    pendingInvokes.clear();
   },
 );
 
@@ -40,6 +41,8 @@ function receive(message: MessageToPage): void {
   }
 }
 
+const createGoneError = () => new Error("The back end is gone.");
+
 function takeInvoke(id: number): PendingInvoke | undefined {
   const invoke = pendingInvokes.get(id);
   pendingInvokes.delete(id);
@@ -57,6 +60,7 @@ function off(channel: string, listener: Listener) {
 export const ipcRenderer: Pick<IpcRenderer, "invoke" | "send" | "on" | "off" | "removeListener"> = {
   invoke(channel, ...args) {
     return new Promise((resolve, reject) => {
+      if (socket.isClosed) throw createGoneError();
       const id = ++lastInvokeId;
       socket.send({ type: "invoke", id, channel, args });
       pendingInvokes.set(id, { resolve, reject });

@@ -22,6 +22,10 @@ export class MessageSocket {
     this.#socket.onclose = onClose;
   }
 
+  get isClosed(): boolean {
+    return this.#socket.readyState >= WebSocket.CLOSING;
+  }
+
   send(value: unknown): void {
     const message = encodeMessage(value);
     if (this.#socket.readyState === WebSocket.CONNECTING) this.#waiting.push(message);
