@@ -6,16 +6,27 @@ export interface ProgramResult {
   output: string;
 }
 
-/** Never by way of a command shell: arguments arrive as they are. */
+/**
+ * Never by way of a command shell: arguments arrive as they are. The program ends with the
+ * application, so that no dialog stays behind.
+ */
 export function runProgram(
   [program = "", ...args]: string[],
   { input = "" } = {},
 ): Promise<ProgramResult> {
   return new Promise((resolve) => {
-    const child = execFile(program, args, (error, output) => {
-      const exitCode = error ? (typeof error.code === "number" ? error.code : null) : 0;
-      resolve({ exitCode, output });
-    });
+    const child = execFile(
+      program,
+      args,
+      { maxBuffer: Number.POSITIVE_INFINITY },
+      (error, output) => {
+        process.off("exit", end);
+        const exitCode = error ? (typeof error.code === "number" ? error.code : null) : 0;
+        resolve({ exitCode, output });
+      },
+    );
+    const end = () => child.kill();
+    process.once("exit", end);
     child.stdin?.on("error", () => {}).end(input);
   });
 }

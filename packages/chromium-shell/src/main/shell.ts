@@ -1,3 +1,4 @@
+import { spawn } from "node:child_process";
 import path from "node:path";
 import { pathToFileURL } from "node:url";
 import type { Shell } from "electron";
@@ -15,13 +16,22 @@ export const shell: Pick<Shell, "openExternal" | "openPath" | "showItemInFolder"
   },
 };
 
-async function open(target: string): Promise<boolean> {
+/** Some systems' openers turn into the program that they open, and run as long as it does. */
+const openerPatienceMs = 2_000;
+
+function open(target: string): Promise<boolean> {
   const openers: Partial<Record<NodeJS.Platform, string[]>> = {
     darwin: ["open"],
     win32: ["rundll32", "url.dll,FileProtocolHandler"],
   };
-  const { exitCode } = await runProgram([...(openers[process.platform] ?? ["xdg-open"]), target]);
-  return exitCode === 0;
+  const [program = "", ...args] = openers[process.platform] ?? ["xdg-open"];
+  return new Promise((resolve) => {
+    const opener = spawn(program, [...args, target], { detached: true, stdio: "ignore" });
+    opener.once("error", () => resolve(false));
+    opener.once("exit", (exitCode) => resolve(exitCode === 0));
+    opener.unref();
+    setTimeout(() => resolve(true), openerPatienceMs).unref();
+  });
 }
 
 async function reveal(file: string): Promise<void> {

@@ -49,3 +49,12 @@ test.runIf(process.platform === "linux")("zenity gets everything as it stands", 
     ]),
   );
 });
+
+test.runIf(process.platform === "linux")("thousands of files can be chosen at once", async () => {
+  const files = Array.from(
+    { length: 30_000 },
+    (_, index) => `/games/with a rather long name/${index}.gb`,
+  );
+  installProgram("zenity", files.join(String.raw`\037`));
+  expect((await dialog.showOpenDialog({})).filePaths).toEqual(files);
+});

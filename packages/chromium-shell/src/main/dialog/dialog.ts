@@ -42,15 +42,15 @@ function optionsOf<Options>(args: Arguments<Options>): Options {
 
 async function choosePaths(
   { title = "", defaultPath = "", filters = [] }: OpenDialogOptions | SaveDialogOptions,
-  kind: Pick<FileRequest, "kind" | "allowsSeveral">,
+  choice: Pick<FileRequest, "kind" | "allowsSeveral">,
 ): Promise<string[]> {
   const prepared = takePreparedAnswer();
   if (prepared) return prepared;
   const startPath = path.resolve(getPath("documents"), defaultPath);
   const start =
-    kind.kind === "save"
+    choice.kind === "save"
       ? { folder: path.dirname(startPath), proposedName: path.basename(startPath) }
       : { folder: startPath, proposedName: "" };
   const choose = choosers[process.platform] ?? chooseOnLinux;
-  return choose({ ...kind, ...start, title, filters });
+  return choose({ ...choice, ...start, title, filters });
 }
