@@ -4,7 +4,8 @@ import type { Readable, Writable } from "node:stream";
 import type { Protocol } from "devtools-protocol";
 import { DevToolsConnection, type DevToolsSession } from "./devtools-connection.ts";
 
-const exitPatienceMs = 3_000;
+/** The browser writes down what the page has stored, however slow the disk. */
+const exitPatienceMs = 10_000;
 const wordsLength = 500;
 
 interface BrowserEvents {
@@ -77,14 +78,10 @@ export class BrowserProcess extends EventEmitter<BrowserEvents> {
 
   #findPage(): Promise<string> {
     const { browser } = this.#connection;
+    browser.tell("Target.setDiscoverTargets", { discover: true, filter: [{ type: "page" }] });
     return new Promise((resolve, reject) => {
       browser.once("Target.targetCreated", ({ targetInfo }) => resolve(targetInfo.targetId));
-      browser
-        .send("Target.setDiscoverTargets", { discover: true, filter: [{ type: "page" }] })
-        .catch(async () => {
-          await this.exited;
-          reject(new Error(`The browser shows no window. ${this.#words}`));
-        });
+      this.exited.then(() => reject(new Error(`The browser shows no window. ${this.#words}`)));
     });
   }
 

@@ -5,8 +5,10 @@ import { rm } from "node:fs/promises";
 import os from "node:os";
 import path from "node:path";
 import { createInterface } from "node:readline";
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
 import { startVirtualDisplay } from "../../../../tests/virtual-display.ts";
+import { windowEvents } from "./browser-window.ts";
+import { app, BrowserWindow } from "./index.ts";
 
 const profile = mkdtempSync(path.join(os.tmpdir(), "chromium-shell-app-"));
 const program = path.join(import.meta.dirname, "testing", "lifecycle-program.ts");
@@ -17,6 +19,7 @@ let stopDisplay: () => void;
 beforeAll(async () => {
   stopDisplay = await startVirtualDisplay();
 });
+afterEach(() => vi.restoreAllMocks());
 afterAll(async () => {
   stopDisplay();
   await rm(profile, { force: true, recursive: true, maxRetries: 5 });
@@ -54,4 +57,25 @@ test("a killed program takes its browser with it", async () => {
     running.kill("SIGKILL");
   }
   await vi.waitFor(() => expect(isProfileLocked()).toBe(false), 3_000);
+});
+
+test("a program that refuses to end without its window goes on", () => {
+  const window = { requestClose: () => true } as BrowserWindow;
+  vi.spyOn(BrowserWindow, "getAllWindows").mockReturnValueOnce([window]);
+  const refuse = vi.fn((event) => event.preventDefault());
+  const noteNoWindow = vi.fn();
+  app.once("will-quit", refuse).once("window-all-closed", noteNoWindow);
+  app.quit();
+  windowEvents.emit("all-closed");
+  expect(refuse).toHaveBeenCalledOnce();
+  expect(noteNoWindow).not.toHaveBeenCalled();
+  app.off("window-all-closed", noteNoWindow);
+});
+
+test("on macOS, no program stays that nobody could reach", () => {
+  vi.spyOn(process, "platform", "get").mockReturnValue("darwin");
+  const refuse = vi.fn((event) => event.preventDefault());
+  app.once("before-quit", refuse).once("window-all-closed", () => {});
+  windowEvents.emit("all-closed");
+  expect(refuse).toHaveBeenCalledOnce();
 });

@@ -72,8 +72,11 @@ class Application extends EventEmitter implements Pick<App, AppMember> {
 
   #followLastWindow(): void {
     if (this.#phase === "quitting") this.#quitWithoutWindow();
-    if (this.#phase !== "running") return;
-    if (!this.emit("window-all-closed")) this.quit();
+    else if (this.#phase === "running") {
+      const isHandled = this.emit("window-all-closed");
+      // A program without a window stays on macOS, but nothing could call this one back.
+      if (!isHandled || process.platform === "darwin") this.quit();
+    }
   }
 
   #isRefused(step: "before-quit" | "will-quit"): boolean {
