@@ -1,5 +1,7 @@
-import { cleanup, fireEvent, render, screen } from "@testing-library/react";
+import { cleanup, fireEvent, render, screen, waitFor } from "@testing-library/react";
 import { afterEach, expect, test, vi } from "vitest";
+import "../../../testing/skip-motion.ts";
+import { Popover } from "../../molecules/Popover/Popover.tsx";
 import { Modal } from "./Modal.tsx";
 
 afterEach(cleanup);
@@ -24,6 +26,24 @@ test.each([
   expect(screen.getByRole("dialog").contains(document.activeElement)).toBe(true);
   rerender(draw(false));
   expect(document.activeElement).toBe(opener);
+});
+
+test("gives the focus back to the button of the menu from which it was opened", async () => {
+  const draw = (shown: "menu" | "dialog" | "nothing") => (
+    <>
+      <Modal open={shown === "dialog"} />
+      <Popover open={shown === "menu"} trigger={<button type="button">Actions</button>}>
+        <button type="button">Rename</button>
+      </Popover>
+    </>
+  );
+  const { rerender } = render(draw("menu"));
+  const choice = screen.getByText("Rename");
+  choice.focus();
+  rerender(draw("dialog"));
+  await waitFor(() => expect(choice.isConnected).toBe(false));
+  rerender(draw("nothing"));
+  expect(document.activeElement).toBe(screen.getByText("Actions"));
 });
 
 test("closes on a click on its backdrop, but not when the press began in the dialog", () => {

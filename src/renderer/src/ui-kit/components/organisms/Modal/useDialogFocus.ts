@@ -4,11 +4,12 @@ import { useInsertionEffect, useLayoutEffect, useRef } from "react";
 /** The dialog takes the focus, unless something in it already did, and gives it back at its end. */
 export function useDialogFocus(): RefObject<HTMLDivElement | null> {
   const dialogRef = useRef<HTMLDivElement>(null);
-  const focusedBefore = useRef<Element>(null);
+  const returnTargets = useRef<(HTMLElement | null)[]>([]);
 
   // A layout effect would come too late: by then a field in the dialog can have taken the focus.
   useInsertionEffect(() => {
-    focusedBefore.current = document.activeElement;
+    const focused = document.activeElement as HTMLElement | null;
+    returnTargets.current = [focused, findMenuButton(focused)];
   }, []);
 
   useLayoutEffect(() => {
@@ -18,11 +19,17 @@ export function useDialogFocus(): RefObject<HTMLDivElement | null> {
     return () => {
       const focused = document.activeElement;
       const focusWouldBeLost = focused === document.body || dialog.contains(focused);
-      if (focusWouldBeLost && focusedBefore.current instanceof HTMLElement) {
-        focusedBefore.current.focus({ preventScroll: true });
-      }
+      if (!focusWouldBeLost) return;
+      const target = returnTargets.current.find((element) => element?.isConnected);
+      target?.focus({ preventScroll: true });
     };
   }, []);
 
   return dialogRef;
+}
+
+/** A dialog is often opened from a menu that closes over the choice: its button is what remains. */
+function findMenuButton(chosen: Element | null): HTMLElement | null {
+  const menu = chosen?.closest("[role='dialog'][aria-labelledby]");
+  return document.getElementById(menu?.getAttribute("aria-labelledby") ?? "");
 }
