@@ -46,6 +46,19 @@ test("a page that crashed doesn't hold its window", async () => {
   await closed;
 });
 
+test("a page that crashes before it has loaded fails to load", async () => {
+  const server = http.createServer((_request, response) => response.write("<title>Half"));
+  await once(server.listen(0, "127.0.0.1"), "listening");
+  const { port } = server.address() as AddressInfo;
+  window = windows.create();
+  const load = window.loadURL(`http://127.0.0.1:${port}/`);
+  const page = await window.webContents.page;
+  page.once("show-address", async () => (await page.session).tell("Page.crash"));
+  await expect(load).rejects.toThrow("The page has crashed.");
+  server.closeAllConnections();
+  server.close();
+});
+
 test("navigation and new windows are the back end's to decide", async () => {
   window = await windows.open();
   const openOutside = vi.fn(() => ({ action: "deny" as const }));
@@ -112,8 +125,8 @@ test("a window opens though its theme can't be written", async () => {
 
 test("no other server of this machine gets the page's token", async () => {
   const hear = vi.fn();
-  const server = http.createServer(hear).listen(0, "127.0.0.1");
-  await once(server, "listening");
+  const server = http.createServer(hear);
+  await once(server.listen(0, "127.0.0.1"), "listening");
   const { port } = server.address() as AddressInfo;
   window = await windows.open();
   await inPage(

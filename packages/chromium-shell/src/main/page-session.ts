@@ -1,4 +1,4 @@
-import { EventEmitter, once } from "node:events";
+import { EventEmitter } from "node:events";
 import type { BrowserProcess } from "../browser/browser-process.ts";
 import type { DevToolsSession } from "../browser/devtools-connection.ts";
 import { pageOrigin, toServedSchemeAddress } from "../protocol/addresses.ts";
@@ -40,7 +40,10 @@ export class PageSession extends EventEmitter<PageEvents> {
 
   /** Completes when the page has loaded. */
   async navigate(url: string): Promise<void> {
-    const load = once(this, "load");
+    const load = new Promise<void>((resolve, reject) => {
+      this.once("load", resolve).once("crash", () => reject(new Error("The page has crashed.")));
+    });
+    load.catch(() => {});
     const session = await this.session;
     const { errorText } = await session.send("Page.navigate", { url });
     if (errorText) throw new Error(errorText);

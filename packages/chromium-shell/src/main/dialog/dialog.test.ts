@@ -37,7 +37,10 @@ test.runIf(process.platform === "linux")("zenity gets everything as it stands", 
     title: "Import $(rm) 'ROM' files",
     defaultPath: "/games",
     properties: ["openFile", "multiSelections"],
-    filters: [{ name: "Games", extensions: ["gb"] }],
+    filters: [
+      { name: "Games", extensions: ["gb"] },
+      { name: "All files", extensions: ["*"] },
+    ],
   });
   expect(filePaths).toEqual(["/a b|c.gb", "/d.gb"]);
   expect(readArguments()).toEqual(
@@ -45,6 +48,7 @@ test.runIf(process.platform === "linux")("zenity gets everything as it stands", 
       "--title=Import $(rm) 'ROM' files",
       "--filename=/games/",
       "--file-filter=Games | *.gb *.GB",
+      "--file-filter=All files | *",
       "--multiple",
     ]),
   );

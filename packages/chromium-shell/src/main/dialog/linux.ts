@@ -52,5 +52,6 @@ function createKdialogCommand(request: FileRequest): string[] {
 
 function toPatterns(extensions: string[]): string {
   const spellings = extensions.flatMap((extension) => [extension, extension.toUpperCase()]);
-  return [...new Set(spellings)].map((extension) => `*.${extension}`).join(" ");
+  const patterns = spellings.map((extension) => (extension === "*" ? "*" : `*.${extension}`));
+  return [...new Set(patterns)].join(" ");
 }
