@@ -23,8 +23,12 @@ interface GameListProps {
 export function GameList({ attempt, onPlay }: GameListProps) {
   const [library, setLibrary] = useState<DesktopLibrarySnapshot | null>(null);
   const launchedRow = useRef<HTMLButtonElement>(null);
-  const update = (request: () => Promise<DesktopLibrarySnapshot>) =>
-    attempt(async () => setLibrary(await request()));
+  const [runningUpdates, setRunningUpdates] = useState(0);
+  const update = async (request: () => Promise<DesktopLibrarySnapshot>) => {
+    setRunningUpdates((count) => count + 1);
+    await attempt(async () => setLibrary(await request()));
+    setRunningUpdates((count) => count - 1);
+  };
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: runs whenever the list comes into view
   useEffect(() => {
@@ -48,6 +52,11 @@ export function GameList({ attempt, onPlay }: GameListProps) {
     >
       <Topbar>
         <h1>Library</h1>
+        {runningUpdates > 0 && (
+          <span role="status" className={styles.busy}>
+            Looking for games...
+          </span>
+        )}
         <TopbarSpacer />
         <Button onClick={() => update(desktop.addWatchFolder)}>
           <FolderPlus size={14} aria-hidden="true" /> Watch a folder
