@@ -44,7 +44,6 @@ export class BrowserProcess extends EventEmitter<BrowserEvents> {
     this.#process.stdout?.on("data", (words) => this.#hear(words));
     this.#process.stderr?.on("data", (words) => this.#hear(words));
     this.pageId = this.#findPage();
-    this.pageId.then((pageId) => this.#guardWindow(pageId)).catch(() => {});
   }
 
   async openPageSession(): Promise<DevToolsSession> {
@@ -80,7 +79,10 @@ export class BrowserProcess extends EventEmitter<BrowserEvents> {
     const { browser } = this.#connection;
     browser.tell("Target.setDiscoverTargets", { discover: true, filter: [{ type: "page" }] });
     return new Promise((resolve, reject) => {
-      browser.once("Target.targetCreated", ({ targetInfo }) => resolve(targetInfo.targetId));
+      browser.once("Target.targetCreated", ({ targetInfo: { targetId } }) => {
+        this.#guardWindow(targetId);
+        resolve(targetId);
+      });
       this.exited.then(() => reject(new Error(`The browser shows no window. ${this.#words}`)));
     });
   }
