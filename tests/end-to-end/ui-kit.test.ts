@@ -323,6 +323,21 @@ test("of 10,000 games only those near the window are drawn, and the focused one"
   expect(await page.$eval(":focus", (card) => card.textContent)).toContain("Neon Drift");
 });
 
+test("a long list that gets shorter while its end is in view shows its new end", async () => {
+  await open("ten-thousand-games");
+  await page.$eval("main", (main) => main.scrollTo(0, main.scrollHeight));
+  await find("main [role='button'] ::-p-text(Red Crane 417)");
+  await page.$$eval("main button", (chips) =>
+    chips.find((chip) => chip.textContent === "GBA")?.click(),
+  );
+  await page.waitForFunction(() =>
+    [...document.querySelectorAll("main [role='button']")].some((card) => {
+      const { bottom, top } = card.getBoundingClientRect();
+      return top > 0 && bottom < window.innerHeight;
+    }),
+  );
+});
+
 describe("an accessibility check finds nothing serious", () => {
   async function check(): Promise<void> {
     await page.evaluate(axeSource);

@@ -13,7 +13,7 @@ export function WindowedGrid({ className, children, ...rest }: ComponentPropsWit
   const gridRef = useRef<HTMLDivElement>(null);
   const items = useMemo(() => Children.toArray(children), [children]);
   const windowed = items.length > smallList;
-  const rows = useRowWindow(gridRef, windowed);
+  const rows = useRowWindow(gridRef, windowed, items.length);
   const [focusedRow, setFocusedRow] = useState<number>();
 
   const rememberRow = (event: FocusEvent<HTMLDivElement>) => {

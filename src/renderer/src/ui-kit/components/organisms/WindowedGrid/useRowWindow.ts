@@ -20,9 +20,11 @@ interface RowWindow extends RowLayout {
 export function useRowWindow(
   gridRef: RefObject<HTMLElement | null>,
   enabled: boolean,
+  itemCount: number,
 ): RowWindow | undefined {
   const [rows, setRows] = useState<RowWindow>();
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a shorter list has been scrolled back
   useLayoutEffect(() => {
     const grid = gridRef.current;
     if (!enabled || !grid) return;
@@ -49,7 +51,7 @@ export function useRowWindow(
       window.removeEventListener("scroll", updateInThisFrame, { capture: true });
       window.removeEventListener("resize", updateInThisFrame);
     };
-  }, [gridRef, enabled]);
+  }, [gridRef, enabled, itemCount]);
 
   return enabled ? rows : undefined;
 }
