@@ -64,6 +64,38 @@ test("old settings come back in the current schema, without what is broken or re
   );
 });
 
+test("a broken member costs a player, a profile or a mapping only itself", () => {
+  const sound = { controlId: "menu", source: buttonSource(3) };
+  const chord = { controlId: "menu", source: { kind: "gamepadButtonChord" } };
+  const binding = { controllerControlId: "faceSouth", systemControlId: "genericX" };
+  const migrated = migrate({
+    controllerProfiles: [{ ...padProfile, bindings: [chord, sound], id: "mine" }],
+    coreMappingProfiles: [{ bindings: [binding, null], id: "untitled", systemId: "snes" }],
+    playerAssignments: [
+      {
+        backupControllerId: 7,
+        playerIndex: 0,
+        primaryControllerId: "0:Pad",
+        primaryProfileId: "mine",
+      },
+    ],
+  });
+  expect(migrated.controllerProfiles?.at(-1)?.bindings).toEqual([sound]);
+  expect(migrated.coreMappingProfiles?.at(-1)).toMatchObject({
+    bindings: [binding],
+    title: "untitled",
+  });
+  expect(migrated.playerAssignments).toEqual([
+    {
+      backupProfileId: "auto",
+      playerIndex: 0,
+      primaryControllerId: "0:Pad",
+      primaryProfileId: "mine",
+      profileId: "auto",
+    },
+  ]);
+});
+
 test("nothing that a file can hold makes the migration fail", () => {
   const lists = Object.keys(migrate()).filter((member) => member !== "schemaVersion");
   const odd = [null, 3, "text", [], {}, { id: "x" }, { id: "x", systemId: "wii", title: "x" }];

@@ -3,7 +3,7 @@ import { isRecord } from "./stored-values.ts";
 
 type StoredRecord = Record<string, unknown>;
 
-/** The settings without list elements that nothing could be made of, so that one costs no others. */
+/** The settings without what nothing could be made of, so that a broken member costs only itself. */
 export function dropMalformedElements(
   snapshot: DesktopControllerSettingsSnapshot,
 ): DesktopControllerSettingsSnapshot {
@@ -21,18 +21,17 @@ export function dropMalformedElements(
       "mappingProfileId",
       "systemId",
     ),
-    coreMappingProfiles: records(stored.coreMappingProfiles, "id", "systemId", "title").map(
-      (profile) => ({ ...profile, bindings: records(profile.bindings) }),
-    ),
+    coreMappingProfiles: records(stored.coreMappingProfiles, "id", "systemId").map((profile) => ({
+      ...profile,
+      bindings: records(profile.bindings),
+      title: typeof profile.title === "string" ? profile.title : profile.id,
+    })),
     knownControllers: records(stored.knownControllers, "id", "label"),
     macros: records(stored.macros, "id").map((macro) => ({
       ...macro,
       steps: records(macro.steps),
     })),
-    playerAssignments: records(stored.playerAssignments).filter(
-      ({ backupControllerId, primaryControllerId }) =>
-        [backupControllerId ?? "", primaryControllerId ?? ""].every((id) => typeof id === "string"),
-    ),
+    playerAssignments: records(stored.playerAssignments).map(dropMalformedControllerIds),
     profiles: records(stored.profiles, "id")
       .filter(({ inputMappingProfile }) => isRecord(inputMappingProfile))
       .map((profile) => {
@@ -56,5 +55,17 @@ function records(list: unknown, ...textMembers: string[]): StoredRecord[] {
 }
 
 function bindings(list: unknown): StoredRecord[] {
-  return records(list).filter(({ source }) => isRecord(source));
+  return records(list).filter(
+    ({ source }) =>
+      isRecord(source) &&
+      (source.kind !== "gamepadButtonChord" || Array.isArray(source.buttonIndexes)),
+  );
+}
+
+/** A player whose one controller is unreadable keeps the other. */
+function dropMalformedControllerIds(slot: StoredRecord): StoredRecord {
+  const isSound = ([member, value]: [string, unknown]) =>
+    !["backupControllerId", "primaryControllerId"].includes(member) ||
+    typeof (value ?? "") === "string";
+  return Object.fromEntries(Object.entries(slot).filter(isSound));
 }
