@@ -56,13 +56,15 @@ function findTarget(
 ): ScrollTarget | undefined {
   for (let node = from instanceof Element ? from : null; node; node = node.parentElement) {
     if (!(node instanceof HTMLElement)) continue;
-    const { overflowX, overflowY } = getComputedStyle(node);
+    const { overflowX, overflowY, position } = getComputedStyle(node);
     const target = {
       node,
       x: isScrollableOverflow(overflowX) && counts(node, "x", x) ? x : 0,
       y: isScrollableOverflow(overflowY) && counts(node, "y", y) ? y : 0,
     };
     if (target.x !== 0 || target.y !== 0) return target;
+    // What a dialog covers stays where it is, also when the dialog is drawn inside of it.
+    if (position === "fixed") break;
   }
   const page = document.scrollingElement;
   if (!page) return undefined;

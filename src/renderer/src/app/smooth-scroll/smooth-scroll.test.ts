@@ -92,3 +92,13 @@ test("an area at its end hands the wheel to the one around it, which settles in 
   expect(findScrollTarget(inner, 0, 50)).toBeUndefined();
   expect(findBoundaryScrollTarget(inner, 0, 50)?.node).toBe(inner);
 });
+
+test("a wheel over a dialog does not move the area that the dialog covers", () => {
+  const covered = scrollArea(1000);
+  const dialog = document.createElement("div");
+  covered.append(dialog);
+  expect(findScrollTarget(dialog, 0, 50)?.node).toBe(covered);
+  dialog.style.position = "fixed";
+  expect(findScrollTarget(dialog, 0, 50)).toBeUndefined();
+  expect(findScrollTarget(scrollArea(300, dialog), 0, 50)?.node).not.toBe(covered);
+});
