@@ -76,7 +76,8 @@ function print<Binding extends { playerIndex?: number; source: InputBindingSourc
   console.log(`\n${heading}`);
   for (const binding of bindings) {
     const controls = listControls(binding.source);
-    if (binding.playerIndex !== playerIndex || controls.length === 0) continue;
+    const isOthers = (binding.playerIndex ?? playerIndex) !== playerIndex;
+    if (isOthers || controls.length === 0) continue;
     const columns = [describe(binding).padEnd(32), controls.join(", ").padEnd(32)];
     console.log(`  ${columns.join("")}${describeSource(binding.source)}`);
   }

@@ -148,7 +148,7 @@ test("a keyboard in a slot plays there alone, and its profile fits no pad", () =
   expect(menuBindings[0]).toMatchObject({ controllerId: standardPad(1), playerIndex: 1 });
 });
 
-test("an override changes one controller of one player on one console", () => {
+describe("an override", () => {
   const override = {
     bindings: [{ controllerControlId: "faceSouth", systemControlId: "genericX" } as const],
     controllerId: standardPad(0),
@@ -157,15 +157,26 @@ test("an override changes one controller of one player on one console", () => {
     sessionId: "session",
     systemId: "snes" as const,
   };
-  const settings = storedSettings({
-    playerAssignments: players(
-      { primaryControllerId: standardPad(0) },
-      { primaryControllerId: standardPad(1) },
-    ),
+  const compose = (platformId: string | null, ...slots: Partial<ControllerPlayerAssignment>[]) => {
+    const settings = storedSettings({ playerAssignments: players(...slots) });
+    const runtime = composeRuntimeInputMappingProfile(settings, platformId, [override]);
+    return pressedBy(runtime.gameplayBindings).slice(0, 2);
+  };
+  const slots = [{ primaryControllerId: standardPad(0) }, { primaryControllerId: standardPad(1) }];
+
+  test("changes one controller of one player on one console", () => {
+    expect(compose("snes", ...slots)).toEqual(["0:x", "1:b"]);
+    expect(compose("nes", ...slots)).toEqual(["0:b", "1:b"]);
+    expect(compose(null, ...slots)).toEqual(["0:b", "1:b"]);
   });
-  const compose = (platformId: string | null) =>
-    composeRuntimeInputMappingProfile(settings, platformId, [override]).gameplayBindings;
-  expect(pressedBy(compose("snes")).slice(0, 2)).toEqual(["0:x", "1:b"]);
-  expect(pressedBy(compose("nes")).slice(0, 2)).toEqual(["0:b", "1:b"]);
-  expect(pressedBy(compose(null)).slice(0, 2)).toEqual(["0:b", "1:b"]);
+
+  test("changes the player's pad while none is assigned", () => {
+    expect(compose("snes")).toEqual(["0:x", "1:b"]);
+    expect(compose("snes", {}, {})).toEqual(["0:x", "1:b"]);
+  });
+
+  test("leaves a pad alone that is stored without its slot", () => {
+    const primaryControllerId = standardPad(0).slice(2);
+    expect(compose("snes", { primaryControllerId }, {})).toEqual(["0:b", "2:b"]);
+  });
 });

@@ -95,6 +95,7 @@ function resolvePlayerInputs(
     slot.primaryControllerId,
     slot.backupControllerId,
   ]);
+  const platformOverrides = overrides.filter(({ systemId }) => systemId === platformId);
   const standardProfile = resolveStandardProfile(settings);
 
   const resolveInput = (
@@ -106,19 +107,24 @@ function resolvePlayerInputs(
     const profile = resolveControllerProfile(settings, profileId, controllerId);
     if (isKeyboardProfile(profile) !== (controllerId === "keyboard")) return [];
     const { bindings } =
-      overrides.find(
-        (override) =>
-          override.playerIndex === playerIndex &&
-          override.controllerId === controllerId &&
-          override.systemId === platformId,
+      platformOverrides.find(
+        (it) => it.playerIndex === playerIndex && it.controllerId === controllerId,
       ) ?? resolveCoreInputMappingProfileForController(settings, platformId, controllerId);
     return [{ coreBindings: bindings, playerIndex, profile }];
   };
 
+  /** Serves whichever pad the player holds, so an override made for that pad counts too. */
+  const resolveAnyPad = (playerIndex: number): PlayerInput => {
+    const override = platformOverrides.findLast(
+      (it) => it.playerIndex === playerIndex && isPadDeviceId(it.controllerId),
+    );
+    const coreBindings = override?.bindings ?? platformBindings;
+    return { coreBindings, playerIndex, profile: standardProfile };
+  };
+
   const inputs = controllerPlayerIndexes.flatMap((playerIndex) => {
     const slot = settings.playerAssignments.find((it) => it.playerIndex === playerIndex);
-    const anyPad = { coreBindings: platformBindings, playerIndex, profile: standardProfile };
-    if (!slot) return [anyPad];
+    if (!slot) return [resolveAnyPad(playerIndex)];
     return [
       ...resolveInput(
         playerIndex,
@@ -127,7 +133,7 @@ function resolvePlayerInputs(
       ),
       ...resolveInput(playerIndex, slot.backupControllerId, slot.backupProfileId ?? slot.profileId),
       // Until a pad is assigned, pads play in the order in which they were connected.
-      ...(assignedIds.some(isPadDeviceId) ? [] : [anyPad]),
+      ...(assignedIds.some(isPadDeviceId) ? [] : [resolveAnyPad(playerIndex)]),
     ];
   });
   return assignedIds.includes("keyboard")
