@@ -92,14 +92,12 @@ export class BrowserProcess extends EventEmitter<BrowserEvents> {
     this.#words = (this.#words + words).slice(0, wordsLength);
   }
 
+  /** Beside the page there is no other window but the inspector. */
   #guardWindow(pageId: string): void {
     const { browser } = this.#connection;
-    browser.on("Target.targetCreated", ({ targetInfo: { targetId, openerId, url } }) => {
-      const isStartedAgain = url === this.startPage;
-      if (isStartedAgain) this.emit("started-again");
-      if (isStartedAgain || openerId === pageId) {
-        browser.tell("Target.closeTarget", { targetId });
-      }
+    browser.on("Target.targetCreated", ({ targetInfo: { targetId, url } }) => {
+      if (url === this.startPage) this.emit("started-again");
+      if (!url.startsWith("devtools:")) browser.tell("Target.closeTarget", { targetId });
     });
     browser.on("Target.targetDestroyed", ({ targetId }) => {
       if (targetId === pageId) void this.close();

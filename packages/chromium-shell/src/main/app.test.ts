@@ -5,6 +5,7 @@ import { rm } from "node:fs/promises";
 import os from "node:os";
 import path from "node:path";
 import { createInterface } from "node:readline";
+import { text } from "node:stream/consumers";
 import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
 import { startVirtualDisplay } from "../../../../tests/virtual-display.ts";
 import { windowEvents } from "./browser-window.ts";
@@ -47,6 +48,20 @@ test("a signal ends the program in good order, unless the window refuses", async
   ]);
   expect(await exited).toEqual([0, null]);
   expect(isProfileLocked()).toBe(false);
+});
+
+test("a second start with the same profile ends, and the first goes on", async () => {
+  const start = () => spawn(process.execPath, ["--import", "tsx", program, profile, page]);
+  const first = start();
+  for await (const step of createInterface(first.stdout)) {
+    if (step !== "loaded") continue;
+    const second = start();
+    const steps = await text(second.stdout);
+    expect(steps).toBe("ready\n");
+    expect(first.exitCode).toBe(null);
+    first.kill("SIGKILL");
+  }
+  await vi.waitFor(() => expect(isProfileLocked()).toBe(false), 3_000);
 });
 
 test("a killed program takes its browser with it", async () => {

@@ -83,6 +83,29 @@ test("navigation and new windows are the back end's to decide", async () => {
   expect(await inPage(window, "document.links.length")).toBe(2);
 });
 
+test("the browser's own windows have no place beside the page", async () => {
+  window = await windows.open();
+  const isLeftToBrowser = (key: string, held: object) =>
+    inPage(
+      window,
+      `dispatchEvent(new KeyboardEvent("keydown", {
+        key: "${key}", cancelable: true, ...${JSON.stringify(held)}
+      }))`,
+    );
+  expect(await isLeftToBrowser("Escape", { shiftKey: true })).toBe(false);
+  expect(await isLeftToBrowser("Delete", { ctrlKey: true, shiftKey: true })).toBe(false);
+  expect(await isLeftToBrowser("n", { ctrlKey: true })).toBe(false);
+  expect(await isLeftToBrowser("Delete", { shiftKey: true })).toBe(true);
+  expect(await isLeftToBrowser("v", { ctrlKey: true })).toBe(true);
+
+  const session = await (await window.webContents.page).session;
+  await session.send("Target.createTarget", { url: "chrome://settings", newWindow: true });
+  await vi.waitFor(async () => {
+    const { targetInfos } = await session.send("Target.getTargets", { filter: [{ type: "page" }] });
+    expect(targetInfos.map(({ url }) => url)).toEqual(["http://retrovane.localhost/index.html"]);
+  });
+});
+
 test("a window opens in the state that it was given while hidden", async () => {
   window = windows.create({ show: false });
   window.setFullScreen(true);

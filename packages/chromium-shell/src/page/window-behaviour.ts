@@ -52,9 +52,13 @@ const browserKeys = new Set(["F1", "F3", "F5", "F6", "F7", "BrowserBack", "Brows
 function isBrowserCommand({ key, altKey, ctrlKey, metaKey, shiftKey }: KeyboardEvent): boolean {
   if (browserKeys.has(key)) return true;
   if (altKey && ["ArrowLeft", "ArrowRight", "Home"].includes(key)) return true;
+  const hasCommandKey = ctrlKey || metaKey;
+  const opensTaskManager = shiftKey && key === "Escape";
+  const clearsStorage = shiftKey && hasCommandKey && key === "Delete";
+  if (opensTaskManager || clearsStorage) return true;
   const opensInspector = shiftKey && key.toLowerCase() === "i";
   return (
-    (ctrlKey || metaKey) &&
+    hasCommandKey &&
     key.length === 1 &&
     !editingAndWindowKeys.has(key.toLowerCase()) &&
     !opensInspector
