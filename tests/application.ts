@@ -15,6 +15,8 @@ export async function createProfileRoot(): Promise<string> {
 }
 
 interface ApplicationOptions {
+  /** A page that loads is slowed by the tool that attaches to it. */
+  attachAfterMs?: number;
   environment?: Record<string, string>;
   profile?: string;
   profileRoot: string;
@@ -32,7 +34,7 @@ export class RunningApplication {
   ) {}
 
   static async start(options: ApplicationOptions): Promise<RunningApplication> {
-    const { environment, profile = "test", profileRoot } = options;
+    const { attachAfterMs = 0, environment, profile = "test", profileRoot } = options;
     const port = await findFreePort();
     const program = spawn(
       process.execPath,
@@ -54,6 +56,7 @@ export class RunningApplication {
         output += chunk;
       });
     }
+    await delay(attachAfterMs);
     const browser = await attach(port, program, () => output);
     const page = await findPage(browser);
     return new RunningApplication(

@@ -41,36 +41,36 @@ export default benchmark;
 /** Each has been started before, as on any day but the first. */
 async function measureStart(profileRoot: string): Promise<Measurement[]> {
   const browserProfile = await mkdtemp(path.join(tmpdir(), "retrovane-bare-browser-"));
-  const times = { bare: [] as number[], painted: [] as number[], usable: [] as number[] };
+  const times = { bare: [] as number[], complete: [] as number[], painted: [] as number[] };
   for (let round = 0; round <= startRounds; round += 1) {
     const bare = await timeBareBrowser(browserProfile);
-    const { painted, usable } = await timeApplication(profileRoot);
+    const { complete, painted } = await timeApplication(profileRoot);
     if (round === 0) continue;
     times.bare.push(bare);
+    times.complete.push(complete);
     times.painted.push(painted);
-    times.usable.push(usable);
   }
   await removeFolder(browserProfile);
   const bare = median(times.bare);
+  const complete = median(times.complete);
   const painted = median(times.painted);
-  const usable = median(times.usable);
   return [
     {
       aim: "under 1.5 x",
       label: `Start to painted window, ${painted.toFixed(0)} ms; bare browser, ${bare.toFixed(0)} ms`,
       value: ratio(painted, bare),
     },
-    { label: `Start to usable page, ${usable.toFixed(0)} ms`, value: ratio(usable, bare) },
+    { label: `Start to complete page, ${complete.toFixed(0)} ms`, value: ratio(complete, bare) },
   ];
 }
 
 async function timeApplication(profileRoot: string) {
   const startedAt = performance.timeOrigin + performance.now();
-  const application = await RunningApplication.start({ profileRoot });
-  const usableAt = performance.timeOrigin + performance.now();
-  const paintedAt = await findPaintTime(application.page, "first-contentful-paint");
+  const application = await RunningApplication.start({ attachAfterMs: 1500, profileRoot });
+  const paintedAt = await findPaintTime(application.page, "paint");
+  const completeAt = await findPaintTime(application.page, "largest-contentful-paint");
   await application.stop();
-  return { painted: paintedAt - startedAt, usable: usableAt - startedAt };
+  return { complete: completeAt - startedAt, painted: paintedAt - startedAt };
 }
 
 async function timeBareBrowser(profile: string): Promise<number> {
@@ -91,19 +91,23 @@ async function timeBareBrowser(profile: string): Promise<number> {
   });
   const [page] = await browser.pages();
   if (!page) throw new Error("The browser opened no window.");
-  const paintedAt = await findPaintTime(page, "first-paint");
+  const paintedAt = await findPaintTime(page, "paint");
   await browser.close();
   return paintedAt - startedAt;
 }
 
-async function findPaintTime(page: Page, name: string): Promise<number> {
-  const entry = await page.waitForFunction(
-    (wanted) => performance.getEntriesByName(wanted)[0]?.startTime,
-    {},
-    name,
+/** The last of the kind: where there is content, its painting and not that of the empty page. */
+function findPaintTime(page: Page, type: "paint" | "largest-contentful-paint"): Promise<number> {
+  return page.evaluate(
+    (wanted) =>
+      new Promise<number>((resolve) => {
+        new PerformanceObserver((paints) => {
+          const { startTime = Number.NaN } = paints.getEntries().at(-1) ?? {};
+          resolve(performance.timeOrigin + startTime);
+        }).observe({ buffered: true, type: wanted });
+      }),
+    type,
   );
-  const sinceOrigin = (await entry.jsonValue()) ?? Number.NaN;
-  return sinceOrigin + (await page.evaluate(() => performance.timeOrigin));
 }
 
 /** Beside a plain socket between the same two ends. */
