@@ -37,6 +37,16 @@ beforeEach(async () => {
 const store = (content: unknown) => writeFiles(folder, { [fileName]: JSON.stringify(content) });
 
 describe("a stored record", () => {
+  it("keeps its mappings when another value of the controller settings is damaged", async () => {
+    const macro = { id: "dash", steps: [], title: "Dash" };
+    await store({
+      controllerSettings: { ...controllerSettings, advanced: { deadzone: "0.2" }, macros: [macro] },
+    });
+    const stored = (await settingsFile.read()).controllerSettings;
+    expect(stored?.macros).toMatchObject([{ id: "dash" }]);
+    expect(stored?.advanced.deadzone).toBeTypeOf("number");
+  });
+
   it.each<[string, unknown, Partial<DesktopSettingsRecord>]>([
     ["that is no record is the default one", [], {}],
     [

@@ -81,23 +81,15 @@ function normalizeControllerSettingsSnapshot(
   });
 }
 
+/** Damaged `advanced` values are left to the migration: they must not cost the user every mapping. */
 export function isDesktopControllerSettingsSnapshot(
   value: unknown,
 ): value is DesktopControllerSettingsSnapshot {
-  if (!isRecord(value) || !isControllerAdvancedInputSettings(value.advanced)) return false;
+  if (!isRecord(value)) return false;
   const lists = ["macros", "playerAssignments", "profiles", "shortcuts", "systemDefaults"];
   return (
     lists.every((name) => Array.isArray(value[name])) &&
     (value.knownControllers === undefined || Array.isArray(value.knownControllers))
-  );
-}
-
-function isControllerAdvancedInputSettings(value: unknown): boolean {
-  return (
-    isRecord(value) &&
-    typeof value.axisThreshold === "number" &&
-    typeof value.deadzone === "number" &&
-    typeof value.menuButtonOpensOnRelease === "boolean"
   );
 }
 
