@@ -34,25 +34,22 @@ test("opens as it was left, and keeps everything in its profile's folder", async
   await expect.poll(() => readWindowState()).toMatchObject({ isMaximized: true });
 });
 
-test("asks its page once before it closes, and ends with its last window", async () => {
+test("asks its page once before it closes, and finds what the page stored", async () => {
   const { page } = application;
-  let requests = 0;
-  await page.exposeFunction("noteRequest", () => {
-    requests += 1;
-  });
   await page.evaluate(() => {
-    const finishWork = new Promise((resolve) => setTimeout(resolve, 500));
-    const { closeWindow, onWindowCloseRequested } = window.retrovaneDesktop;
-    onWindowCloseRequested(() => {
-      (window as unknown as { noteRequest(): void }).noteRequest();
-      finishWork.then(closeWindow);
+    window.retrovaneDesktop.onWindowCloseRequested(() => {
+      localStorage.closeRequests = Number(localStorage.closeRequests ?? 0) + 1;
     });
   });
   await page.mouse.click(300, 300);
-  await page.close({ runBeforeUnload: true });
-  await page.close({ runBeforeUnload: true });
+  await Promise.allSettled([
+    page.close({ runBeforeUnload: true }),
+    page.close({ runBeforeUnload: true }),
+  ]);
   await application.waitForExit();
-  expect(requests).toBe(1);
+
+  application = await RunningApplication.start({ profileRoot });
+  expect(await application.page.evaluate(() => localStorage.closeRequests)).toBe("1");
 });
 
 test("can be closed when the process of its page is gone", async () => {
