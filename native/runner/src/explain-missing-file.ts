@@ -1,6 +1,6 @@
 /** For the `catch` of a file operation, whose own words are no help to a player. */
-export function explainMissingFile(what: string): (error: NodeJS.ErrnoException) => never {
+export function explainMissingFile(message: string): (error: NodeJS.ErrnoException) => never {
   return (error) => {
-    throw error.code === "ENOENT" ? new Error(`The ${what} is missing: ${error.path}`) : error;
+    throw error.code === "ENOENT" ? new Error(message) : error;
   };
 }

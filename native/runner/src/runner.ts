@@ -105,7 +105,9 @@ export class Runner {
       this.#send("saveStateWritten", { slotId });
     },
     loadState: async ({ sessionId, slotId, stateFilePath }) => {
-      const state = await readFile(stateFilePath).catch(explainMissingFile("saved state"));
+      const state = await readFile(stateFilePath).catch(
+        explainMissingFile("Nothing is saved in this slot yet."),
+      );
       const session = this.#getSession(sessionId);
       await session.loadState(state);
       this.#send("saveStateLoaded", { session: session.describe(), slotId });

@@ -24,7 +24,9 @@ export async function openGameFile(
       ? { dispose: async () => {}, filePath: source.filePath }
       : await unpack(source.archivePath, source.entryPath);
   try {
-    const sizeBytes = (await stat(filePath).catch(explainMissingFile("game file"))).size;
+    const sizeBytes = (
+      await stat(filePath).catch(explainMissingFile(`The game file is missing: ${filePath}`))
+    ).size;
     if (sizeBytes === 0) throw new Error("The game file is empty.");
     return { content: readByCore ? null : await readFile(filePath), dispose, filePath, sizeBytes };
   } catch (error) {
