@@ -27,12 +27,10 @@ beforeAll(async () => {
   const importedSourcePaths = await Promise.all(
     Object.keys(testGames).map((name) => writeTestGame(name as TestGameName, folder)),
   );
-  const library = await application.page.evaluate(async (paths) => {
-    const desktop = window.retrovaneDesktop;
-    const { clips } = await desktop.getAppSettings();
-    await desktop.saveClipSettings({ ...clips, replayBufferEnabled: true });
-    return desktop.addImportedSourcePaths({ importedSourcePaths: paths });
-  }, importedSourcePaths);
+  const library = await application.page.evaluate(
+    (paths) => window.retrovaneDesktop.addImportedSourcePaths({ importedSourcePaths: paths }),
+    importedSourcePaths,
+  );
   games = library.libraryGames;
 });
 
@@ -120,6 +118,8 @@ test("keeps both of two screenshots taken at once of a game with a long title", 
 });
 
 test("keeps the last seconds as a clip that plays and seeks in the page", async () => {
+  await application.page.locator("[role='switch']").click();
+  await application.page.waitForSelector("[role='switch'][aria-checked='true']");
   const { gameId, sessionId } = await play("nes");
   const recordedSeconds = 6;
   await delay(recordedSeconds * 1000);

@@ -14,6 +14,7 @@ import {
 } from "../../ui-kit/index.ts";
 import type { Attempt } from "./FirstPage.tsx";
 import styles from "./first-page.module.css";
+import { ReplayToggle } from "./ReplayToggle.tsx";
 
 interface GameListProps {
   attempt: Attempt;
@@ -58,6 +59,7 @@ export function GameList({ attempt, onPlay }: GameListProps) {
           </span>
         )}
         <TopbarSpacer />
+        <ReplayToggle attempt={attempt} />
         <Button onClick={() => update(desktop.addWatchFolder)}>
           <FolderPlus size={14} aria-hidden="true" /> Watch a folder
         </Button>
