@@ -1,10 +1,8 @@
-const collator = new Intl.Collator();
-
 export function compareLibraryGameByTitle(a: { title: string }, b: { title: string }): number {
-  return collator.compare(a.title, b.title);
+  return a.title.localeCompare(b.title);
 }
 
 /** For watch folders and imported sources. */
 export function compareByPath(a: { path: string }, b: { path: string }): number {
-  return collator.compare(a.path, b.path);
+  return a.path.localeCompare(b.path);
 }
