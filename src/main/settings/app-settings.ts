@@ -19,6 +19,7 @@ import {
   repairMembers,
 } from "./members.ts";
 import type { DesktopSettingsFile } from "./settings-file.ts";
+import { StoredSettings } from "./stored-settings.ts";
 
 type AppSettings = DesktopAppSettingsSnapshot;
 
@@ -62,17 +63,9 @@ const serviceTests: MemberTests<AppSettings["services"]> = {
   metadataEnabled: isBoolean,
 };
 
-export class DesktopAppSettingsService {
-  constructor(private readonly settingsFile: DesktopSettingsFile) {}
-
-  async getSettings(): Promise<AppSettings> {
-    return normalizeAppSettings((await this.settingsFile.read()).appSettings);
-  }
-
-  async saveSettings(settings: AppSettings): Promise<AppSettings> {
-    const appSettings = normalizeAppSettings(settings);
-    await this.settingsFile.update((record) => ({ ...record, appSettings }));
-    return appSettings;
+export class DesktopAppSettingsService extends StoredSettings<"appSettings"> {
+  constructor(settingsFile: DesktopSettingsFile) {
+    super(settingsFile, "appSettings", normalizeAppSettings);
   }
 
   saveClipSettings(clips: AppSettings["clips"]): Promise<AppSettings> {
@@ -93,14 +86,6 @@ export class DesktopAppSettingsService {
 
   saveServiceSettings(services: AppSettings["services"]): Promise<AppSettings> {
     return this.saveSection({ services });
-  }
-
-  private async saveSection(section: Partial<AppSettings>): Promise<AppSettings> {
-    const saved = await this.settingsFile.update((record) => ({
-      ...record,
-      appSettings: normalizeAppSettings({ ...record.appSettings, ...section }),
-    }));
-    return saved.appSettings;
   }
 }
 

@@ -19,6 +19,7 @@ import {
   repairMembers,
 } from "./members.ts";
 import type { DesktopSettingsFile } from "./settings-file.ts";
+import { StoredSettings } from "./stored-settings.ts";
 
 type AudioVideoSettings = DesktopAudioVideoSettingsSnapshot;
 
@@ -53,17 +54,9 @@ const voiceTests: MemberTests<AudioVideoSettings["voice"]> = {
   outputVolume: isNumber,
 };
 
-export class DesktopAudioVideoSettingsService {
-  constructor(private readonly settingsFile: DesktopSettingsFile) {}
-
-  async getSettings(): Promise<AudioVideoSettings> {
-    return normalizeAudioVideoSettings((await this.settingsFile.read()).audioVideoSettings);
-  }
-
-  async saveSettings(settings: AudioVideoSettings): Promise<AudioVideoSettings> {
-    const audioVideoSettings = normalizeAudioVideoSettings(settings);
-    await this.settingsFile.update((record) => ({ ...record, audioVideoSettings }));
-    return audioVideoSettings;
+export class DesktopAudioVideoSettingsService extends StoredSettings<"audioVideoSettings"> {
+  constructor(settingsFile: DesktopSettingsFile) {
+    super(settingsFile, "audioVideoSettings", normalizeAudioVideoSettings);
   }
 
   saveAudioSettings(audio: AudioVideoSettings["audio"]): Promise<AudioVideoSettings> {
@@ -72,14 +65,6 @@ export class DesktopAudioVideoSettingsService {
 
   saveVideoSettings(video: AudioVideoSettings["video"]): Promise<AudioVideoSettings> {
     return this.saveSection({ video });
-  }
-
-  private async saveSection(section: Partial<AudioVideoSettings>): Promise<AudioVideoSettings> {
-    const saved = await this.settingsFile.update((record) => ({
-      ...record,
-      audioVideoSettings: normalizeAudioVideoSettings({ ...record.audioVideoSettings, ...section }),
-    }));
-    return saved.audioVideoSettings;
   }
 }
 
