@@ -13,6 +13,7 @@ let showStatus: (status: RunnerStatusSnapshot) => void;
 
 // Must be there before the page's modules are loaded.
 vi.stubGlobal("retrovaneDesktop", {
+  getAppSettings: async () => ({ clips: { replayBufferEnabled: false } }),
   getControllerSettings: async () => null,
   getLibrarySnapshot: async () => ({
     libraryGames: ["Night Ferry", "Star Orchard"].map((title) => ({
