@@ -47,8 +47,8 @@ export const fileDialogs: SystemTool = {
 
 export const virtualDisplay: SystemTool = {
   name: "a virtual display for the end-to-end tests",
-  debianPackages: ["xvfb"],
-  isInstalled: () => process.platform !== "linux" || isCommand("Xvfb"),
+  debianPackages: ["xvfb", "jwm"],
+  isInstalled: () => process.platform !== "linux" || (isCommand("Xvfb") && isCommand("jwm")),
 };
 
 /** Installs what is missing, as root on Debian, or says how to; gives what is missing still. */

@@ -32,6 +32,7 @@ test("opens as it was left, and keeps everything in its profile's folder", async
 
   application = await RunningApplication.start({ profileRoot });
   await expect.poll(() => readWindowState()).toMatchObject({ isMaximized: true });
+  await expect.poll(() => application.page.evaluate(() => outerWidth)).toBeGreaterThan(1480);
 });
 
 test("asks its page once before it closes, and finds what the page stored", async () => {
