@@ -55,7 +55,7 @@ export function applyDiscSetUpdate(
         discIds.includes(payload.childLibraryGameId),
         "That disc is not part of this disc set.",
       );
-      return removeDisc(record, current, payload.childLibraryGameId);
+      return removeDiscs(record, current, [payload.childLibraryGameId]);
     case "reorder": {
       const ordered = payload.orderedLibraryGameIds;
       refuseUnless(
@@ -78,17 +78,26 @@ export function applyDiscSetUpdate(
   }
 }
 
-/** The record after a game has left the library or changed its system. */
-export function removeGameFromDiscSets(record: DiscSetRecord, gameId: string): DiscSetRecord {
+/** The record after games have left the library or changed their system. */
+export function removeGamesFromDiscSets(
+  record: DiscSetRecord,
+  gameIds: readonly string[],
+): DiscSetRecord {
   return Object.values(record.discSetsById)
-    .filter((discSet) => discSet.discLibraryGameIds.includes(gameId))
-    .reduce((changed, discSet) => removeDisc(changed, discSet, gameId), record);
+    .filter((discSet) => discSet.discLibraryGameIds.some((id) => gameIds.includes(id)))
+    .reduce((changed, discSet) => removeDiscs(changed, discSet, gameIds), record);
 }
 
 /** A set ends with its parent, and when fewer than two discs remain. */
-function removeDisc(record: DiscSetRecord, discSet: DiscSet, gameId: string): DiscSetRecord {
-  const remaining = discSet.discLibraryGameIds.filter((id) => id !== gameId);
-  return remaining.length > 1 && gameId !== discSet.parentLibraryGameId
+function removeDiscs(
+  record: DiscSetRecord,
+  discSet: DiscSet,
+  gameIds: readonly string[],
+): DiscSetRecord {
+  const remaining = discSet.discLibraryGameIds.filter((id) => !gameIds.includes(id));
+  // Nothing is left to stay apart, and discs that are imported again are one game again.
+  if (remaining.length === 0) return dissolveDiscSet(record, { ...discSet, autoGroupKey: null });
+  return remaining.length > 1 && !gameIds.includes(discSet.parentLibraryGameId)
     ? storeDiscSet(record, withDiscs(discSet, remaining))
     : dissolveDiscSet(record, discSet);
 }

@@ -3,7 +3,7 @@ import type { LibraryDiscSetUpdatePayload, LibraryGame } from "@retrovane/shared
 import { JsonRecordFile } from "../../persistence/json-record-file.ts";
 import type { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
 import { addDetectedDiscSets, type GetDiscKey } from "./disc-set-detection.ts";
-import { applyDiscSetUpdate, removeGameFromDiscSets } from "./disc-set-edits.ts";
+import { applyDiscSetUpdate, removeGamesFromDiscSets } from "./disc-set-edits.ts";
 import { type DesktopLibraryGameDiscSetRecord, normalizeDiscSetRecord } from "./disc-set-record.ts";
 
 export class DesktopLibraryGameDiscSetFile {
@@ -40,8 +40,10 @@ export class DesktopLibraryGameDiscSetFile {
     return this.file.update((record) => applyDiscSetUpdate(record, payload, games));
   }
 
-  deleteLibraryGameReferences(libraryGameId: string): Promise<DesktopLibraryGameDiscSetRecord> {
-    return this.file.update((record) => removeGameFromDiscSets(record, libraryGameId));
+  deleteLibraryGameReferences(
+    libraryGameIds: readonly string[],
+  ): Promise<DesktopLibraryGameDiscSetRecord> {
+    return this.file.update((record) => removeGamesFromDiscSets(record, libraryGameIds));
   }
 
   async write(record: DesktopLibraryGameDiscSetRecord): Promise<void> {

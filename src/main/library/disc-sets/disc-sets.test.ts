@@ -1,7 +1,7 @@
 import type { LibraryDiscSetUpdatePayload, LibraryGame } from "@retrovane/shared/library";
 import { describe, expect, it } from "vitest";
 import { addDetectedDiscSets } from "./disc-set-detection.ts";
-import { applyDiscSetUpdate, removeGameFromDiscSets } from "./disc-set-edits.ts";
+import { applyDiscSetUpdate, removeGamesFromDiscSets } from "./disc-set-edits.ts";
 import { type DesktopLibraryGameDiscSetRecord, normalizeDiscSetRecord } from "./disc-set-record.ts";
 
 const empty: DesktopLibraryGameDiscSetRecord = { discSetsById: {}, suppressedAutoGroupKeys: [] };
@@ -119,12 +119,13 @@ describe("an edit", () => {
   });
 });
 
-describe("a game that leaves", () => {
+describe("games that leave", () => {
   it.each([
-    ["as one of three discs leaves a set of two", "two", [["one", "one", ["one", "three"]]], []],
-    ["as the parent takes the set along for good", "one", [], ["ps1:harbor usa"]],
-  ])("%s", (_name, gameId, sets, suppressed) => {
-    const record = removeGameFromDiscSets(detected, gameId);
+    ["one of three discs leaves a set of two", ["two"], [["one", "one", ["one", "three"]]], []],
+    ["the parent takes the set along for good", ["one"], [], ["ps1:harbor usa"]],
+    ["all discs can come back as a set", ["one", "two", "three"], [], []],
+  ])("%s", (_name, gameIds, sets, suppressed) => {
+    const record = removeGamesFromDiscSets(detected, gameIds);
     expect(listSets(record)).toEqual(sets);
     expect(record.suppressedAutoGroupKeys).toEqual(suppressed);
   });

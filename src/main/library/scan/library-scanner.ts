@@ -141,8 +141,14 @@ export class DesktopLibraryScanner {
     const deletedGameIds = new Set(metadata.deletedLibraryGameIds);
     const getContentKey = (gameId: string) =>
       (duplicateDetectionEnabled && foundGames.get(gameId)?.contentKey) || `id:${gameId}`;
+    // Of equal games the first one stays: it has to be the one that the user knows.
+    const isKnown = ({ gameId }: FoundGame) =>
+      gameId in metadata.libraryGameMetadataById ||
+      gameId in launchPreferencesByLibraryGameId ||
+      gameId in playMetricsByLibraryGameId;
     let games = [...foundGames.values()]
       .filter(({ gameId }) => !deletedGameIds.has(gameId))
+      .sort((a, b) => Number(isKnown(b)) - Number(isKnown(a)))
       .map((found) => {
         const game = createScannedLibraryGame(found);
         const described = {

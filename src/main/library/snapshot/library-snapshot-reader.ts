@@ -31,9 +31,12 @@ export class DesktopLibrarySnapshotReader {
     if (!this.isCurrentScanWaiting) this.currentScan = undefined;
   }
 
-  /** Every game of the library, also the discs that their sets hide. */
+  /** Every game of the library, also discs that their sets hide, and duplicates. */
   async readSingleDiscs(): Promise<LibraryGame[]> {
-    const { libraryGames } = await this.scanLibrary({ discSetResolutionEnabled: false });
+    const { libraryGames } = await this.scanLibrary({
+      discSetResolutionEnabled: false,
+      duplicateDetectionEnabled: false,
+    });
     return libraryGames;
   }
 

@@ -1,5 +1,5 @@
 import { existsSync } from "node:fs";
-import { mkdir, open, readFile, rename, rm, truncate, writeFile } from "node:fs/promises";
+import { mkdir, open, readdir, readFile, rename, rm, truncate, writeFile } from "node:fs/promises";
 import path from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import {
@@ -96,6 +96,20 @@ describe("the same game from several places", () => {
     expect(await readGame(snapshot.libraryGames[0] as LibraryGame)).toEqual({ "Game.gba": rom });
   });
 
+  it("stays as the user has edited it", async () => {
+    // Its id sorts behind all others.
+    const rom = "game 62674";
+    await writeFiles(folder, { "Game.gba": rom });
+    await createSevenZip(at("Game.7z"), { "Game.gba": rom });
+    const [game] = (await importFiles("Game.gba")).libraryGames as [LibraryGame];
+    await library.snapshotService.updateLibraryGameMetadata({
+      ...game,
+      libraryGameId: game.id,
+      title: "My game",
+    });
+    expect(list(await importFiles("Game.7z"))).toEqual(["gba My game"]);
+  });
+
   it("is one game when it is too large for an id of its content", async () => {
     await watch({ "Game.iso": "BOOT2" });
     await truncate(path.join(watchFolder(), "Game.iso"), 256 * 1024 * 1024 + 1);
@@ -153,6 +167,32 @@ describe("games on discs", () => {
     await watch({ ...discs, "Game.7z": await readSevenZip(discs) });
     expect((await scan()).libraryGames).toMatchObject([{ discSet: { discCount: 2 } }]);
     expect((await restart()).libraryGames).toMatchObject([{ discSet: { discCount: 2 } }]);
+  });
+
+  it("can be rearranged, also when the user has played other copies of them", async () => {
+    const discs = { ...disc(1), ...disc(2) };
+    await watch({ ...discs, "Game.7z": await readSevenZip(discs) });
+    const [{ id, discSet }] = (await scan()).libraryGames as [LibraryGame];
+    const discIds = discSet?.discs.map((each) => each.libraryGameId) ?? [];
+    for (const gameId of await readdir(library.paths.romsDirectoryPath)) {
+      if (!discIds.includes(gameId)) {
+        await library.playMetricsFile.recordSessionStarted(gameId, new Date());
+      }
+    }
+    const { libraryGames } = await library.snapshotService.updateLibraryGameDiscSet({
+      action: "reorder",
+      orderedLibraryGameIds: discIds.toReversed(),
+      parentLibraryGameId: id,
+    });
+    expect(libraryGames.map((game) => game.discSet?.discs[1]?.libraryGameId)).toEqual([discIds[0]]);
+  });
+
+  it("are one game again when they are imported after a deletion", async () => {
+    await writeFiles(folder, { ...disc(1), ...disc(2) });
+    const importDiscs = () => importFiles("Game (Disc 1).cue", "Game (Disc 2).cue");
+    const [{ id }] = (await importDiscs()).libraryGames as [LibraryGame];
+    await library.snapshotService.deleteLibraryGame({ libraryGameId: id });
+    expect((await importDiscs()).libraryGames).toMatchObject([{ discSet: { discCount: 2 } }]);
   });
 
   it("get the console that a later import of the same image tells", async () => {

@@ -211,9 +211,9 @@ export class DesktopLibrarySnapshotService {
       if (!isMarked) await markDeleted();
       for (const id of gameIds) {
         await services.launchPreferencesFile.delete(id);
-        await services.discSetFile.deleteLibraryGameReferences(id);
         await services.playMetricsFile.deleteEntry(id);
       }
+      await services.discSetFile.deleteLibraryGameReferences(gameIds);
       await services.settingsFile.update((settings) => ({
         ...settings,
         importedSourcePaths: withoutPaths(
@@ -281,7 +281,7 @@ export class DesktopLibrarySnapshotService {
     const { discSetFile, launchPreferencesFile, metadataFile } = this.services;
     await metadataFile.update({ ...payload, remoteMetadata: null, remoteMetadataCache: null });
     await launchPreferencesFile.delete(game.id);
-    await discSetFile.deleteLibraryGameReferences(game.id);
+    await discSetFile.deleteLibraryGameReferences([game.id]);
     return this.announceChange();
   }
 
