@@ -60,6 +60,7 @@ export function registerDesktopIpcHandlers(
     desktopDisplayModeService: new DesktopDisplayModeService(),
     desktopInputMappingProfileService: new DesktopInputMappingProfileService(settingsFile),
     desktopLibrarySnapshotService: library.snapshotService,
+    desktopLibraryWatchService: library.watchService,
     desktopManagedLibraryPathResolver,
     desktopSaveStateLibraryService: new DesktopSaveStateLibraryService(
       desktopManagedLibraryPathResolver,

@@ -1,8 +1,13 @@
-import { defaultDesktopAudioVideoSettingsSnapshot as defaults } from "@retrovane/shared/settings";
+import {
+  defaultDesktopAppSettingsSnapshot,
+  defaultDesktopAudioVideoSettingsSnapshot as defaults,
+} from "@retrovane/shared/settings";
 import { app } from "electron";
 import { beforeEach, expect, it, vi } from "vitest";
 import { createTestFolder } from "../library/testing/test-files.ts";
+import type { DesktopLibraryWatchService } from "../library/watching/library-watch-service.ts";
 import type { RunnerProcessManager } from "../runner/runner-process-manager.ts";
+import { DesktopAppSettingsService } from "../settings/app-settings.ts";
 import { DesktopAudioVideoSettingsService } from "../settings/audio-video-settings.ts";
 import { DesktopDisplayModeService } from "../settings/display-mode.ts";
 import { DesktopSettingsFile } from "../settings/settings-file.ts";
@@ -18,6 +23,7 @@ vi.mock("electron", async (importOriginal) => ({
 const { ask } = receivePageRequests();
 const setHardwareRenderFrameRateLimit = vi.fn(async () => {});
 const setVideoPerformanceMode = vi.fn(async () => {});
+const notifyChanged = vi.fn();
 const { video } = defaults;
 
 beforeEach(async () => {
@@ -26,8 +32,10 @@ beforeEach(async () => {
 });
 
 registerDesktopSettingsIpcHandlers({
+  desktopAppSettingsService: new DesktopAppSettingsService(new DesktopSettingsFile()),
   desktopAudioVideoSettingsService: new DesktopAudioVideoSettingsService(new DesktopSettingsFile()),
   desktopDisplayModeService: new DesktopDisplayModeService(),
+  desktopLibraryWatchService: { notifyChanged } as unknown as DesktopLibraryWatchService,
   runnerProcessManager: {
     setHardwareRenderFrameRateLimit,
     setVideoPerformanceMode,
@@ -49,6 +57,14 @@ it("brings new video settings to the running game, and a new display mode to the
   const full = { ...sharp, displayMode: "fullscreen" };
   await ask("saveAudioVideoSettings", { ...defaults, video: full }, { window });
   expect(window.calls).toEqual([["setFullScreen", true]]);
+});
+
+it("has the library looked at anew when its settings change", async () => {
+  const { gameplay, library } = defaultDesktopAppSettingsSnapshot;
+  await ask("saveGameplaySettings", gameplay);
+  expect(notifyChanged).not.toHaveBeenCalled();
+  await ask("saveLibrarySettings", { ...library, duplicateDetectionEnabled: false });
+  expect(notifyChanged).toHaveBeenCalledTimes(1);
 });
 
 it("saves also when no window asks and the runner refuses", async () => {

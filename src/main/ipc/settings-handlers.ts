@@ -1,5 +1,9 @@
-import type { DesktopAudioVideoSettingsSnapshot } from "@retrovane/shared/settings";
+import type {
+  DesktopAppSettingsSnapshot,
+  DesktopAudioVideoSettingsSnapshot,
+} from "@retrovane/shared/settings";
 import type { IpcMainInvokeEvent } from "electron";
+import type { DesktopLibraryWatchService } from "../library/watching/library-watch-service.ts";
 import type { RunnerProcessManager } from "../runner/runner-process-manager.ts";
 import type { DesktopAppSettingsService } from "../settings/app-settings.ts";
 import type { DesktopAudioVideoSettingsService } from "../settings/audio-video-settings.ts";
@@ -15,6 +19,7 @@ interface SettingsServices {
   desktopControllerSettingsService: DesktopControllerSettingsService;
   desktopDisplayModeService: DesktopDisplayModeService;
   desktopInputMappingProfileService: DesktopInputMappingProfileService;
+  desktopLibraryWatchService: DesktopLibraryWatchService;
   runnerProcessManager: RunnerProcessManager;
 }
 
@@ -28,10 +33,12 @@ export function registerDesktopSettingsIpcHandlers(services: SettingsServices): 
 
   handleRequests("settings", {
     getAppSettings: () => appSettings.getSettings(),
-    saveAppSettings: (settings) => appSettings.saveSettings(settings),
+    saveAppSettings: (settings) =>
+      saveAndUpdateLibrary(services, () => appSettings.saveSettings(settings)),
     saveClipSettings: (clips) => appSettings.saveClipSettings(clips),
     saveGameplaySettings: (gameplay) => appSettings.saveGameplaySettings(gameplay),
-    saveLibrarySettings: (library) => appSettings.saveLibrarySettings(library),
+    saveLibrarySettings: (library) =>
+      saveAndUpdateLibrary(services, () => appSettings.saveLibrarySettings(library)),
     saveServiceSettings: (section) => appSettings.saveServiceSettings(section),
     getAudioVideoSettings: () => audioVideoSettings.getSettings(),
     saveAudioSettings: (audio) => audioVideoSettings.saveAudioSettings(audio),
@@ -44,6 +51,16 @@ export function registerDesktopSettingsIpcHandlers(services: SettingsServices): 
     getInputMappingProfile: () => inputMappingProfile.getProfile(),
     saveInputMappingProfile: (profile) => inputMappingProfile.saveProfile(profile),
   });
+}
+
+/** Which games the library shows hangs on its settings. */
+async function saveAndUpdateLibrary(
+  { desktopLibraryWatchService }: SettingsServices,
+  save: () => Promise<DesktopAppSettingsSnapshot>,
+): Promise<DesktopAppSettingsSnapshot> {
+  const saved = await save();
+  desktopLibraryWatchService.notifyChanged();
+  return saved;
 }
 
 /** The running game and the window that asked follow the saved settings at once. */
