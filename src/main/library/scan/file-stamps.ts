@@ -1,5 +1,5 @@
 import { stat } from "node:fs";
-import { settlingMs } from "./settled-files.ts";
+import { isJustNow } from "./settled-files.ts";
 
 /** Files as they were when one scan first looked at them. */
 export class FileStamps {
@@ -27,7 +27,7 @@ export class FileStamps {
           if (status) {
             const { size, mtimeMs, ctimeMs } = status;
             this.stampByFilePath.set(filePath, `${size} ${mtimeMs} ${ctimeMs}`);
-            if (Date.now() - mtimeMs < settlingMs) this.freshFilePaths.add(filePath);
+            if (isJustNow(mtimeMs)) this.freshFilePaths.add(filePath);
           }
           pending -= 1;
           if (pending === 0) resolve();

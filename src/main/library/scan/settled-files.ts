@@ -1,7 +1,12 @@
 import { stat } from "node:fs/promises";
 import { setTimeout as delay } from "node:timers/promises";
 
-export const settlingMs = 1_000;
+const settlingMs = 1_000;
+
+/** False for times in the future: another clock made them. */
+export function isJustNow(timeMs: number): boolean {
+  return Math.abs(Date.now() - timeMs) < settlingMs;
+}
 
 /** Whether some of the files are still being written. Files changed just now are watched a while. */
 export async function isAnyFileStillWritten(filePaths: readonly string[]): Promise<boolean> {
@@ -11,10 +16,8 @@ export async function isAnyFileStillWritten(filePaths: readonly string[]): Promi
 
 async function isStillWritten(filePath: string): Promise<boolean> {
   const before = await stat(filePath).catch(() => undefined);
-  if (!before) return false;
-  const ageMs = Math.max(0, Date.now() - before.mtimeMs);
-  if (ageMs >= settlingMs) return false;
-  await delay(settlingMs - ageMs);
+  if (!before || !isJustNow(before.mtimeMs)) return false;
+  await delay(before.mtimeMs + settlingMs - Date.now());
   const after = await stat(filePath).catch(() => undefined);
   return after?.size !== before.size || after.mtimeMs !== before.mtimeMs;
 }
