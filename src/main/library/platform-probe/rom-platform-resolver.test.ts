@@ -46,6 +46,9 @@ const cases: [TestFiles, string | undefined][] = [
   [{ "PS1/Game.cue": cue("a.bin"), "PS1/a.bin": "SEGA SEGASATURN" }, "saturn"],
   [{ "PS2/Game.cue": cue("missing.bin") }, "ps2"],
   [{ "Game.cue": "" }, "ps1"],
+  [{ "Game.cue": `${cue("a.bin")}\n TRACK 01 MODE2/2352\n TRACK 02 AUDIO` }, "ps1"],
+  [{ "Album.cue": 'FILE "a.wav" WAVE\r\n  TRACK 01 AUDIO\r\n  TRACK 02 AUDIO' }, undefined],
+  [{ "Party.m3u": "#EXTM3U\nsongs/one.MP3\ntwo.flac" }, undefined],
   [
     { "Saturn/Game.m3u": "a.cue", "Saturn/a.cue": cue("a.bin"), "Saturn/a.bin": "PSX.EXE" },
     "saturn",

@@ -21,6 +21,7 @@ import {
   resolvePlatformSignature,
   signatureProbeByteLength,
 } from "./binary-signatures.ts";
+import { isMusicPlaylist, isMusicSheet } from "./music.ts";
 import { resolveDiscImagePlatformHint, resolveDolphinPlatformHint } from "./path-hints.ts";
 
 /** Where the probed files lie: in a folder or in an archive. */
@@ -107,7 +108,9 @@ export class DesktopRomPlatformResolver {
   ): Promise<PlatformDescriptor | undefined> {
     const hint = resolveDiscImagePlatformHint(cuePath);
     if (hint && !this.find(hint)) return undefined;
-    const [reference] = parseCueReferencePaths((await place.readText(cuePath)) ?? "");
+    const text = (await place.readText(cuePath)) ?? "";
+    if (isMusicSheet(text)) return undefined;
+    const [reference] = parseCueReferencePaths(text);
     const trackPath = reference && (await place.resolveReference(cuePath, reference));
     const signature = trackPath ? await this.resolveSignature(trackPath, place) : undefined;
     return signature ?? this.find(hint ?? "ps1");
@@ -128,9 +131,12 @@ export class DesktopRomPlatformResolver {
     const text = await place.readText(playlistPath);
     if (text === undefined) return this.resolveByName(playlistPath);
 
+    const references = parseM3uReferencePaths(text);
+    if (isMusicPlaylist(references)) return undefined;
+
     let sawDreamcast = hint === "dreamcast";
     let sawSaturn = hint === "saturn";
-    for (const reference of parseM3uReferencePaths(text)) {
+    for (const reference of references) {
       const discPath = await place.resolveReference(playlistPath, reference);
       if (!discPath) continue;
       const discHint = resolveDiscImagePlatformHint(discPath);
