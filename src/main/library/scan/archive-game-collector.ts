@@ -1,6 +1,5 @@
 import path from "node:path";
 import {
-  defaultPlatformDescriptors,
   type PlatformDescriptor,
   type PlatformId,
   supportsLibraryDiscSets,
@@ -16,7 +15,7 @@ import {
   isDiscDescriptorFilePath,
 } from "../disc-images/descriptor-references.ts";
 import { createManagedMultiDiscM3uContent } from "../disc-images/generated-playlist.ts";
-import { normalizeFileExtension } from "../file-extension.ts";
+import { hasGameExtension, normalizeFileExtension } from "../file-extension.ts";
 import { createManagedLibraryGameId } from "../managed/managed-library-game-id.ts";
 import type {
   DeletedRom,
@@ -35,9 +34,6 @@ import { collectArchiveDiscSetReferences, findArchiveDiscSets } from "./archive-
 import { isResourceFork } from "./folder-walk.ts";
 import { createFindings, type FoundGame, type SourceFindings } from "./source-findings.ts";
 
-const gameExtensions = new Set(
-  defaultPlatformDescriptors.flatMap((platform) => platform.fileExtensions),
-);
 /** Brings the games of ZIP and 7z archives into the managed library. */
 export class DesktopArchiveLibraryGameCollector {
   constructor(
@@ -109,9 +105,7 @@ class ArchiveVisit {
   /** One run for all of them: a 7z archive is unpacked from its start for every single entry. */
   private async prepareGames(entryPaths: readonly string[]): Promise<void> {
     const wanted = entryPaths.filter(
-      (entryPath) =>
-        gameExtensions.has(normalizeFileExtension(entryPath)) ||
-        hasDiscCompanionTrackExtension(entryPath),
+      (entryPath) => hasGameExtension(entryPath) || hasDiscCompanionTrackExtension(entryPath),
     );
     if (wanted.length > 1) await this.reader.prepareEntriesForRandomAccess?.(wanted);
   }

@@ -4,7 +4,7 @@ import {
   isDiscDescriptorFilePath,
   isLikelyDiscCompanionTrackFilePath,
 } from "../disc-images/descriptor-references.ts";
-import { normalizeFileExtension } from "../file-extension.ts";
+import { hasGameExtension, normalizeFileExtension } from "../file-extension.ts";
 import type { DesktopManagedRomRepository } from "../managed/managed-rom-repository.ts";
 import type { DesktopRomPlatformResolver } from "../platform-probe/rom-platform-resolver.ts";
 import { DesktopArchiveLibraryGameCollector } from "./archive-game-collector.ts";
@@ -101,7 +101,8 @@ export class GameCollector {
   }
 
   private isWanted(filePath: string, { zipArchivesEnabled }: DesktopLibraryScanOptions): boolean {
-    return zipArchivesEnabled || !this.archiveReaderFactory.isSupportedArchivePath(filePath);
+    const isArchive = this.archiveReaderFactory.isSupportedArchivePath(filePath);
+    return isArchive ? zipArchivesEnabled === true : hasGameExtension(filePath);
   }
 
   private async importFile(filePath: string, run: ScanRun): Promise<SourceFindings> {

@@ -1,17 +1,10 @@
 import path from "node:path";
-import { defaultPlatformDescriptors } from "@retrovane/shared/platform";
 import type { DesktopArchiveReaderFactory } from "../archive/archive-reader-factory.ts";
 import { readChecksum } from "../file-content.ts";
-import { normalizeFileExtension } from "../file-extension.ts";
+import { hasGameExtension, normalizeFileExtension } from "../file-extension.ts";
 import { isResourceFork } from "../scan/folder-walk.ts";
 
-const archiveExtensions = ["7z", "zip"];
-const saveExtensions = ["eep", "fla", "mcr", "sav", "sra", "srm"];
-const preciousExtensions = new Set([
-  ...defaultPlatformDescriptors.flatMap((platform) => platform.fileExtensions),
-  ...archiveExtensions,
-  ...saveExtensions,
-]);
+const archivesAndSaves = new Set(["7z", "zip", "eep", "fla", "mcr", "sav", "sra", "srm"]);
 
 /** Checksums of what would be lost with a file: its content, or the games and saves of an archive. */
 export async function listPreciousChecksums(
@@ -26,7 +19,7 @@ export async function listPreciousChecksums(
       !isDirectory &&
       size !== 0 &&
       !isResourceFork(path.posix.basename(entryPath)) &&
-      preciousExtensions.has(normalizeFileExtension(entryPath)),
+      (hasGameExtension(entryPath) || archivesAndSaves.has(normalizeFileExtension(entryPath))),
   );
   return precious.map((entry) => entry.crc32);
 }
