@@ -9,8 +9,9 @@ export function isMusicSheet(cueText: string): boolean {
 }
 
 export function isMusicPlaylist(referencePaths: readonly string[]): boolean {
-  return (
-    referencePaths.length > 0 &&
-    referencePaths.every((filePath) => musicExtensions.has(normalizeFileExtension(filePath)))
-  );
+  return referencePaths.length > 0 && referencePaths.every(isMusicFilePath);
+}
+
+export function isMusicFilePath(filePath: string): boolean {
+  return musicExtensions.has(normalizeFileExtension(filePath));
 }

@@ -47,7 +47,10 @@ export class DesktopArchiveLibraryGameCollector {
     deletedLibraryGameIds: ReadonlySet<string>,
   ): Promise<SourceFindings> {
     const reader = await this.archiveReaderFactory.openArchive(archivePath);
-    if (!reader) throw new Error(`${path.basename(archivePath)} can't be opened.`);
+    if (!reader) {
+      const problem = new Error(`${path.basename(archivePath)} can't be opened.`);
+      return createFindings({ problems: [problem], restsOnFilePaths: [archivePath] });
+    }
     try {
       const visit = new ArchiveVisit(
         this.repository,

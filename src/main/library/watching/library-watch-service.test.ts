@@ -42,11 +42,15 @@ it("signals once for files that arrive together, and not before they are complet
   await signals(2);
 });
 
-it("is deaf to the managed library, which every scan writes to", async () => {
+it("is deaf to the managed library, which every scan writes to, and to other files", async () => {
   await writeFiles(userData.path, { "settings.json": "{}" });
   await symlink(path.join(folder, "a"), path.join(folder, "link"));
   await watch("link");
-  await writeFiles(userData.path, { "managed-library/roms/1/Game.nes": "game" });
+  await writeFiles(userData.path, {
+    "managed-library/roms/1/Game.nes": "game",
+    "new.json": "{}",
+    "settings.json": '{ "changed": true }',
+  });
   await delay(700);
   expect(listener).not.toHaveBeenCalled();
 });

@@ -1,8 +1,13 @@
 import { type FSWatcher, watch } from "chokidar";
+import { DesktopArchiveReaderFactory } from "../archive/archive-reader-factory.ts";
+import { hasDiscCompanionTrackExtension } from "../disc-images/descriptor-references.ts";
+import { hasGameExtension } from "../file-extension.ts";
 import type { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
 import { isPathWithin, resolveLinks } from "../path-relations.ts";
+import { isMusicFilePath } from "../platform-probe/music.ts";
 
 const libraryWatcherDebounceMs = 180;
+const archiveReaderFactory = new DesktopArchiveReaderFactory();
 
 /** Tells its listeners that the library may look different now. */
 export class DesktopLibraryWatchService {
@@ -50,8 +55,10 @@ export class DesktopLibraryWatchService {
       awaitWriteFinish: { stabilityThreshold: 220, pollInterval: 80 },
       followSymlinks: false,
       ignoreInitial: true,
-      // Every scan writes there.
-      ignored: (filePath) => isPathWithin(filePath, managedLibraryPath),
+      // Every scan writes to the managed library, and other programs all the time to a home folder.
+      ignored: (filePath, status) =>
+        isPathWithin(filePath, managedLibraryPath) ||
+        (status?.isFile() === true && !canBelongToGame(filePath)),
     });
     this.watcher = watcher;
     this.watchedFolderPaths = folderPaths;
@@ -72,4 +79,14 @@ export class DesktopLibraryWatchService {
     clearTimeout(this.debounceTimer);
     this.debounceTimer = setTimeout(() => this.notifyChanged(), libraryWatcherDebounceMs);
   }
+}
+
+/** Music too: a disc's sheet may have been waiting for its tracks. */
+function canBelongToGame(filePath: string): boolean {
+  return (
+    hasGameExtension(filePath) ||
+    archiveReaderFactory.isSupportedArchivePath(filePath) ||
+    hasDiscCompanionTrackExtension(filePath) ||
+    isMusicFilePath(filePath)
+  );
 }
