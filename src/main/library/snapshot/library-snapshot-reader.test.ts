@@ -1,3 +1,4 @@
+import { setImmediate } from "node:timers/promises";
 import type { DesktopLibrarySnapshot } from "@retrovane/shared/library";
 import { createDefaultDesktopSettingsRecord } from "@retrovane/shared/settings";
 import { beforeEach, expect, it, vi } from "vitest";
@@ -58,6 +59,27 @@ it("repeats a scan that a change overtook, once, and keeps none that is out of d
   endScan[2]?.();
   expect(await after).toBe("scan 2");
   expect(await request()).toBe("scan 2");
+});
+
+it("keeps other work and scans apart", async () => {
+  const steps: string[] = [];
+  const before = request();
+  await scansBegun(1);
+  const work = reader.runBetweenScans(async () => {
+    steps.push("work begins");
+    await setImmediate();
+    steps.push(`work ends before scan ${endScan.length}`);
+  });
+  reader.invalidate();
+  const after = request();
+  await setImmediate();
+  steps.push("scan 0 ends");
+  endScan[0]?.();
+  await work;
+  await scansBegun(2);
+  endScan[1]?.();
+  expect(await Promise.all([before, after])).toEqual(["scan 1", "scan 1"]);
+  expect(steps).toEqual(["scan 0 ends", "work begins", "work ends before scan 1"]);
 });
 
 it("scans again after a failed scan", async () => {

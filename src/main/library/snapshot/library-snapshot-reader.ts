@@ -12,7 +12,7 @@ export class DesktopLibrarySnapshotReader {
   /** The newest scan, unless something has changed since it began. */
   private currentScan: Promise<DesktopLibrarySnapshot> | undefined;
   private isCurrentScanWaiting = false;
-  private lastScan: Promise<unknown> = Promise.resolve();
+  private lastStep: Promise<unknown> = Promise.resolve();
 
   constructor(
     private readonly scanner: DesktopLibraryScanner,
@@ -33,22 +33,28 @@ export class DesktopLibrarySnapshotReader {
 
   /** Every game of the library, also discs that their sets hide, and duplicates. */
   async readSingleDiscs(): Promise<LibraryGame[]> {
-    const { libraryGames } = await this.scanLibrary({
-      discSetResolutionEnabled: false,
-      duplicateDetectionEnabled: false,
-    });
+    const { libraryGames } = await this.runBetweenScans(() =>
+      this.scanLibrary({ discSetResolutionEnabled: false, duplicateDetectionEnabled: false }),
+    );
     return libraryGames;
+  }
+
+  /** For work that a scan would disturb; it must not wait for a snapshot. */
+  runBetweenScans<Result>(work: () => Promise<Result>): Promise<Result> {
+    const result = this.lastStep.then(work);
+    this.lastStep = result.catch(() => {});
+    return result;
   }
 
   private joinScan(): Promise<DesktopLibrarySnapshot> {
     if (this.currentScan) return this.currentScan;
-    const scan = this.lastScan.then(() => {
+    const scan = this.runBetweenScans(() => {
       this.isCurrentScanWaiting = false;
       return this.scanLibrary();
     });
     this.currentScan = scan;
     this.isCurrentScanWaiting = true;
-    this.lastScan = scan.catch(() => {
+    scan.catch(() => {
       if (this.currentScan === scan) this.currentScan = undefined;
     });
     return scan;

@@ -1,5 +1,4 @@
 import { stat } from "node:fs/promises";
-import path from "node:path";
 import {
   type DesktopLibrarySnapshot,
   type LibraryDiscSetUpdatePayload,
@@ -29,14 +28,12 @@ import type {
   ImportedSourceSelectionDialog,
   WatchFolderSelectionDialog,
 } from "../watching/selection-dialogs.ts";
-import {
-  resolveDeletedManagedSourcePaths,
-  resolveDeleteLibraryGameTargets,
-} from "./deletion-targets.ts";
+import { deleteGames, resolveDeleteLibraryGameTargets } from "./game-deletion.ts";
 import { throwProblems } from "./import-problems.ts";
 import { DesktopLibrarySnapshotReader } from "./library-snapshot-reader.ts";
 import { deleteOriginalFiles } from "./original-files.ts";
-import { DesktopLibraryRuntimeSettingsResolver, dedupePaths } from "./runtime-settings.ts";
+import { DesktopLibraryRuntimeSettingsResolver } from "./runtime-settings.ts";
+import { dedupePaths, withoutPaths } from "./stored-paths.ts";
 
 export interface DesktopLibrarySnapshotServices {
   archiveReaderFactory: DesktopArchiveReaderFactory;
@@ -189,40 +186,15 @@ export class DesktopLibrarySnapshotService {
   }: {
     libraryGameId: string;
   }): Promise<DesktopLibrarySnapshot> {
-    const { services } = this;
     const targets = resolveDeleteLibraryGameTargets(
       await this.findGame(libraryGameId),
       libraryGameId,
     );
-    const gameIds = targets.map(({ id }) => id);
-    const { duplicateDetectionEnabled } = (await services.settingsFile.read()).appSettings.library;
-    // A duplicate would take the deleted game's place. Its files stay, should it be imported again.
-    const duplicateIds = duplicateDetectionEnabled
-      ? await services.scanner.listDuplicateGameIds(gameIds)
-      : [];
-    const markDeleted = () => services.metadataFile.deleteMany([...gameIds, ...duplicateIds]);
     try {
-      await services.repository.rememberContent(gameIds);
-      const isMarked = await markDeleted().catch(() => false);
-      for (const id of gameIds) {
-        await services.assetDeletionService.deleteGameAssets({ libraryGameId: id });
-      }
-      // A full disk has room for the record only now.
-      if (!isMarked) await markDeleted();
-      for (const id of gameIds) {
-        await services.launchPreferencesFile.delete(id);
-        await services.playMetricsFile.deleteEntry(id);
-      }
-      await services.discSetFile.deleteLibraryGameReferences(gameIds);
-      await services.settingsFile.update((settings) => ({
-        ...settings,
-        importedSourcePaths: withoutPaths(
-          settings.importedSourcePaths,
-          resolveDeletedManagedSourcePaths(targets),
-        ),
-      }));
+      // A scan that began before would copy the game anew from its watch folder.
+      await this.reader.runBetweenScans(() => deleteGames(targets, this.services));
     } finally {
-      services.watchService.notifyChanged();
+      this.services.watchService.notifyChanged();
     }
     return this.getSnapshot();
   }
@@ -319,11 +291,6 @@ function requireSupportedSystem(systemId: string): void {
 
 function createGameNotFoundError(libraryGameId: string): Error {
   return new Error(`Library game not found: ${libraryGameId}`);
-}
-
-function withoutPaths(paths: readonly string[], removed: readonly string[]): string[] {
-  const gone = new Set(removed.map((entry) => path.resolve(entry)));
-  return paths.filter((entry) => !gone.has(path.resolve(entry)));
 }
 
 /** The managed copies stand for what was imported; a file without games stands for itself. */

@@ -1,6 +1,6 @@
-import path from "node:path";
 import type { DesktopSettingsRecord } from "@retrovane/shared/settings";
 import type { DesktopProjectWatchFolderService } from "../watching/project-watch-folder-service.ts";
+import { dedupePaths } from "./stored-paths.ts";
 
 /** The settings with the watch folders that are really scanned and watched. */
 export class DesktopLibraryRuntimeSettingsResolver {
@@ -15,8 +15,4 @@ export class DesktopLibraryRuntimeSettingsResolver {
       watchFolderPaths: dedupePaths([projectWatchFolderPath, ...settings.watchFolderPaths]),
     };
   }
-}
-
-export function dedupePaths(paths: readonly string[]): string[] {
-  return [...new Set(paths.map((entry) => path.resolve(entry)))];
 }

@@ -1,0 +1,52 @@
+import type { LibraryGame, RomSourceDescriptor } from "@retrovane/shared/library";
+import type { DesktopLibrarySnapshotServices } from "./library-snapshot-service.ts";
+import { withoutPaths } from "./stored-paths.ts";
+
+interface DeletionTarget {
+  id: string;
+  source?: RomSourceDescriptor;
+}
+
+/** Every disc of a game that comes on several. */
+export function resolveDeleteLibraryGameTargets(
+  game: LibraryGame | undefined,
+  requestedId: string,
+): DeletionTarget[] {
+  const discs = game?.discSet?.discs ?? [];
+  if (discs.length > 1)
+    return discs.map(({ libraryGameId, source }) => ({ id: libraryGameId, source }));
+  return [{ id: requestedId, source: game?.source }];
+}
+
+/** Removes what the library has of the games, and keeps scans from bringing them back. */
+export async function deleteGames(
+  targets: readonly DeletionTarget[],
+  services: DesktopLibrarySnapshotServices,
+): Promise<void> {
+  const gameIds = targets.map(({ id }) => id);
+  const { duplicateDetectionEnabled } = (await services.settingsFile.read()).appSettings.library;
+  // A duplicate would take the deleted game's place. Its files stay, should it be imported again.
+  const duplicateIds = duplicateDetectionEnabled
+    ? await services.scanner.listDuplicateGameIds(gameIds)
+    : [];
+  const markDeleted = () => services.metadataFile.deleteMany([...gameIds, ...duplicateIds]);
+  await services.repository.rememberContent(gameIds);
+  const isMarked = await markDeleted().catch(() => false);
+  for (const id of gameIds) {
+    await services.assetDeletionService.deleteGameAssets({ libraryGameId: id });
+  }
+  // A full disk has room for the record only now.
+  if (!isMarked) await markDeleted();
+  for (const id of gameIds) {
+    await services.launchPreferencesFile.delete(id);
+    await services.playMetricsFile.deleteEntry(id);
+  }
+  await services.discSetFile.deleteLibraryGameReferences(gameIds);
+  const managedFilePaths = targets.flatMap(({ source }) =>
+    source?.kind === "file" ? [source.filePath] : [],
+  );
+  await services.settingsFile.update((settings) => ({
+    ...settings,
+    importedSourcePaths: withoutPaths(settings.importedSourcePaths, managedFilePaths),
+  }));
+}
