@@ -63,6 +63,26 @@ describe("play time", () => {
     expect((await readMetrics()).a).toMatchObject({ playCount: 1, secondsPlayed: 20 });
   });
 
+  it.each([8, -8])("leaves out %s hours for which the clock jumps", async (hours) => {
+    await runs({});
+    vi.setSystemTime(start.getTime() + hours * 3_600_000);
+    playFor(10);
+    await runs(null);
+    expect((await readMetrics()).a?.secondsPlayed).toBe(30);
+  });
+
+  it("that can't be stored before a pause is stored after it", async () => {
+    await runs({});
+    playFor(5);
+    vi.spyOn(file, "addPlayedSeconds").mockRejectedValueOnce(new Error("disk full"));
+    await runs({ runState: "paused" });
+    playFor(100);
+    await runs({});
+    playFor(7);
+    await runs(null);
+    expect((await readMetrics()).a?.secondsPlayed).toBe(12);
+  });
+
   it("goes to each game when one is loaded right after another", async () => {
     await runs({});
     playFor(5);

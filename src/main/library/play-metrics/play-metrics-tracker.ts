@@ -16,11 +16,15 @@ export class ConsolePlayMetricsFailureReporter implements PlayMetricsFailureRepo
 interface TrackedPlaySession {
   sessionId: string;
   gameId: string;
-  /** From here on running time is not counted yet; null while the game doesn't run. */
+  /** From here on running time is not measured yet; null while the game doesn't run. */
   runningSinceMs: number | null;
+  /** Measured, but not stored. */
+  unstoredMs: number;
 }
 
 const runningFlushIntervalMs = 30_000;
+/** Time is measured more often than this, unless the computer sleeps or its clock is set. */
+const longestGapMs = 120_000;
 
 /** Turns the runner's status into play counts, last-played times and seconds of play. */
 export class DesktopPlayMetricsTracker {
@@ -65,7 +69,7 @@ export class DesktopPlayMetricsTracker {
     const { sessionId, gameId } = active;
     if (!this.session) {
       await this.playMetricsFile.recordSessionStarted(gameId, new Date(now));
-      this.session = { sessionId, gameId, runningSinceMs: null };
+      this.session = { sessionId, gameId, runningSinceMs: null, unstoredMs: 0 };
       this.changeAnnouncer.notifyChanged();
     }
     if (active.runState === "running") this.session.runningSinceMs ??= now;
@@ -73,23 +77,27 @@ export class DesktopPlayMetricsTracker {
     this.session.gameId = gameId;
   }
 
-  /** Time that can't be stored is lost here: counted later, it would include the pause. */
   private async stopCounting(session: TrackedPlaySession, now: number): Promise<void> {
     if (session.runningSinceMs === null) return;
     try {
       await this.countRunningTime(session, now);
     } finally {
       session.runningSinceMs = null;
+      session.unstoredMs -= session.unstoredMs % 1000;
     }
     this.changeAnnouncer.notifyChanged();
   }
 
   private async countRunningTime(session: TrackedPlaySession, now: number): Promise<void> {
     if (session.runningSinceMs === null) return;
-    const seconds = Math.floor((now - session.runningSinceMs) / 1000);
-    if (seconds <= 0) return;
+    const gapMs = now - session.runningSinceMs;
+    const isPlausible = gapMs >= 0 && gapMs <= longestGapMs;
+    session.unstoredMs += isPlausible ? gapMs : runningFlushIntervalMs;
+    session.runningSinceMs = now;
+    const seconds = Math.floor(session.unstoredMs / 1000);
+    if (seconds === 0) return;
     await this.playMetricsFile.addPlayedSeconds(session.gameId, seconds);
-    session.runningSinceMs += seconds * 1000;
+    session.unstoredMs -= seconds * 1000;
   }
 
   private refreshFlushTimer(): void {
