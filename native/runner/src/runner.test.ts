@@ -342,7 +342,8 @@ test("records clips with picture, sound and the right length", async () => {
 
 test("leaves nothing behind of a recording that came to nothing", async () => {
   const launch = await gameBoy();
-  const listRemains = () => readdir(launch.clipRecordingSettings.cacheDirectoryPath);
+  const { cacheDirectoryPath } = launch.clipRecordingSettings;
+  const listRemains = () => readdir(cacheDirectoryPath).catch(() => []);
   await runner.send("startClipRecording", { sessionId: await runner.load(launch) });
   await expect.poll(listRemains).not.toEqual([]);
   await runner.stop("SIGKILL");
@@ -361,4 +362,27 @@ test("leaves nothing behind of a recording that came to nothing", async () => {
     runner.send("stopClipRecording", { outputFilePath, sessionId, thumbnailFilePath }),
   ).rejects.toThrow("has not moved");
   expect(await listRemains()).toEqual([]);
+});
+
+test("keeps two recordings, one begun before the other was written, also without thumbnails", async () => {
+  const sessionId = await runner.load(await gameBoy());
+  const playOn = async () => {
+    const { frameIndex } = (await runner.waitForPicture()).frame;
+    while ((await runner.waitForPicture()).frame.frameIndex < frameIndex + 30);
+  };
+  const stop = (name: string) =>
+    runner.send("stopClipRecording", {
+      outputFilePath: path.join(folder, name),
+      sessionId,
+      thumbnailFilePath: folder, // no place for a file
+    });
+  await runner.send("startClipRecording", { sessionId });
+  await playOn();
+  const first = stop("first.mp4");
+  await runner.send("startClipRecording", { sessionId });
+  await playOn();
+  for (const { durationSeconds } of await Promise.all([first, stop("second.mp4")])) {
+    expect(durationSeconds).toBeGreaterThan(0.4);
+  }
+  expect(await readdir(folder)).toEqual(expect.arrayContaining(["first.mp4", "second.mp4"]));
 });

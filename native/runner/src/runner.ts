@@ -182,7 +182,7 @@ export class Runner {
     const session = this.#getSession(sessionId);
     const thumbnail = session.takePicture();
     const durationSeconds = await capture(session.recorder);
-    await writePicture(thumbnail, thumbnailFilePath);
+    await writePicture(thumbnail, thumbnailFilePath).catch(() => {}); // the clip is worth more
     return { durationSeconds };
   }
 }

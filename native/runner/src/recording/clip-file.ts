@@ -47,11 +47,17 @@ export class ClipFile {
 
   /** Gives the clip's length in seconds. */
   async finish(): Promise<number> {
-    await this.#written;
-    if (this.#endSeconds === 0)
-      throw new Error("The game has not moved since the recording began.");
-    await this.#output.finalize();
-    return this.#endSeconds;
+    try {
+      await this.#written;
+      if (this.#endSeconds === 0) {
+        throw new Error("The game has not moved since the recording began.");
+      }
+      await this.#output.finalize();
+      return this.#endSeconds;
+    } catch (error) {
+      await this.#output.cancel();
+      throw error;
+    }
   }
 
   async discard(): Promise<void> {

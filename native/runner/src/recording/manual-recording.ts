@@ -1,3 +1,4 @@
+import { randomUUID } from "node:crypto";
 import { mkdirSync } from "node:fs";
 import { rename, rm } from "node:fs/promises";
 import path from "node:path";
@@ -13,12 +14,13 @@ export class ManualRecording {
 
   /** Removes what a crash in the middle of a recording left behind. */
   static async removeRemains(cacheFolderPath: string): Promise<void> {
-    await rm(createCachePath(cacheFolderPath), { force: true }).catch(() => {});
+    await rm(cacheFolderPath, { force: true, recursive: true }).catch(() => {});
   }
 
   constructor(format: ClipFormat, firstPicture: CorePicture, cacheFolderPath: string) {
     mkdirSync(cacheFolderPath, { recursive: true });
-    this.#cachePath = createCachePath(cacheFolderPath);
+    // The one before may still be finishing.
+    this.#cachePath = path.join(cacheFolderPath, `${randomUUID()}.mp4`);
     this.#encoder = new ClipEncoder(format, firstPicture, (packet) => this.#file.add(packet));
     this.#file = new ClipFile(this.#cachePath, this.#encoder);
   }
@@ -33,13 +35,13 @@ export class ManualRecording {
 
   /** Gives the recording's length in seconds. */
   async finish(filePath: string): Promise<number> {
+    await this.#encoder.finish();
     try {
-      await this.#encoder.finish();
       const seconds = await this.#file.finish();
       await rename(this.#cachePath, filePath);
       return seconds;
     } catch (error) {
-      await this.discard();
+      await rm(this.#cachePath, { force: true });
       throw error;
     }
   }
@@ -49,8 +51,4 @@ export class ManualRecording {
     await this.#file.discard();
     await rm(this.#cachePath, { force: true });
   }
-}
-
-function createCachePath(cacheFolderPath: string): string {
-  return path.join(cacheFolderPath, "recording.mp4");
 }
