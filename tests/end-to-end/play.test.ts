@@ -150,6 +150,29 @@ test("keeps the last seconds as a clip that plays and seeks in the page", async 
   expect(clip.time).toBeGreaterThan(1);
 });
 
+test("keeps a running recording when the game or the application is closed", async () => {
+  const record = async () => {
+    const { gameId, sessionId } = await play("game boy");
+    await application.page.evaluate(
+      (id) => window.retrovaneDesktop.startClipRecording({ sessionId: id }),
+      sessionId,
+    );
+    await pressA();
+    return gameId;
+  };
+  const gameId = await record();
+  await application.page.keyboard.press("Escape");
+  await application.page.waitForSelector("canvas", { hidden: true });
+  await record();
+  await application.stop();
+  application = await startApplication();
+  const clips = await application.page.evaluate(
+    (id) => window.retrovaneDesktop.listClipLibrary({ gameId: id }),
+    gameId,
+  );
+  expect(clips.map(({ mode }) => mode)).toEqual(["manual", "manual"]);
+});
+
 test("says why the game ended when its runner dies, and plays the next", async () => {
   await play("game boy");
   const { page } = application;

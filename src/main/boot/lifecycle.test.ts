@@ -55,7 +55,7 @@ it("at a quit in mid-play, ends the runner and closes without asking the page", 
   window.webContents.emit("did-finish-load");
   const stopBlocker = vi.spyOn(blocker, "stop");
   expect(window.close()).toBe(false);
-  app.emit("before-quit");
+  app.emit("before-quit", {});
   expect(window.close()).toBe(true);
   expect(runner.stop).toHaveBeenCalledOnce();
   expect(stopBlocker).toHaveBeenCalledOnce();

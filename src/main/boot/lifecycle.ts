@@ -32,7 +32,8 @@ export function registerApplicationLifecycle(objects: LongLivedObjects): void {
       console.error("Failed to start Retrovane Desktop.", error);
       app.quit();
     });
-  app.on("before-quit", () => {
+  app.on("before-quit", (event) => {
+    if (event.defaultPrevented) return;
     for (const window of BrowserWindow.getAllWindows()) approveDesktopWindowClose(window);
     objects.desktopGameplayPowerSaveBlocker.stop();
     objects.runnerProcessManager.stop();

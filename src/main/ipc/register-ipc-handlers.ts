@@ -5,6 +5,7 @@ import {
   filterDesktopPlatformDescriptorsForRuntime,
 } from "@retrovane/shared/platform";
 import { DesktopServiceConfigurationSnapshotService } from "../backend/service-configuration.ts";
+import { keepRunningRecordingAtQuit } from "../library/clips/clip-capture.ts";
 import { DesktopClipCaptureStatusService } from "../library/clips/clip-capture-status.ts";
 import { DesktopClipLibraryService } from "../library/clips/clip-library.ts";
 import { DesktopClipGStreamerRuntimeResolver } from "../library/clips/gstreamer-runtime.ts";
@@ -80,6 +81,8 @@ export function registerDesktopIpcHandlers(
   library.snapshotService
     .initializeWatching()
     .catch((error) => console.warn("Failed to watch the library's folders.", error));
+
+  keepRunningRecordingAtQuit(services);
 
   // Events
   library.snapshotService.subscribeToChanges(() => sendToAllWindows("librarySnapshotChanged"));

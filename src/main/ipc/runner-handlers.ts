@@ -1,15 +1,24 @@
+import { type ClipCaptureServices, keepRunningRecording } from "../library/clips/clip-capture.ts";
 import { type GameLaunchServices, launchGame } from "../runner/launch/launch-game.ts";
 import { handleRequests } from "./handle-requests.ts";
 
-export function registerDesktopRunnerIpcHandlers(services: GameLaunchServices): void {
+export function registerDesktopRunnerIpcHandlers(
+  services: GameLaunchServices & ClipCaptureServices,
+): void {
   const { runnerProcessManager: runner } = services;
   handleRequests("runner", {
     getRunnerStatusSnapshot: () => runner.getStatusSnapshot(),
     getNativeControllerMetadata: () => runner.getControllerMetadata(),
     getDiscControlSnapshot: (payload) => runner.getDiscControlSnapshot(payload),
-    closeRom: (payload) => runner.closeRom(payload),
+    closeRom: async (payload) => {
+      await keepRunningRecording(services);
+      await runner.closeRom(payload);
+    },
     forceStopRunner: () => runner.forceStop(),
-    loadRom: (payload) => launchGame(services, payload),
+    loadRom: async (payload) => {
+      await keepRunningRecording(services);
+      await launchGame(services, payload);
+    },
     pause: (payload) => runner.pause(payload),
     resume: (payload) => runner.resume(payload),
     setAudioMuted: (payload) => runner.setAudioMuted(payload),

@@ -1,0 +1,118 @@
+import { setTimeout as delay } from "node:timers/promises";
+import type {
+  ClipLibraryEntry,
+  ClipMode,
+  ClipRecordingResult,
+  RunnerActiveSession,
+  SessionRequest,
+} from "@retrovane/shared/emulation";
+import { app } from "electron";
+import type { RunnerProcessManager } from "../../runner/runner-process-manager.ts";
+import type { DesktopClipCaptureStatusService } from "./clip-capture-status.ts";
+import type { DesktopClipLibraryService } from "./clip-library.ts";
+
+const longestWaitAtQuitMs = 5000;
+
+export interface ClipCaptureServices {
+  desktopClipCaptureStatusService: DesktopClipCaptureStatusService;
+  desktopClipLibraryService: DesktopClipLibraryService;
+  runnerProcessManager: RunnerProcessManager;
+}
+
+export async function saveReplayClip(services: ClipCaptureServices, { sessionId }: SessionRequest) {
+  const capture = await findCapture(services);
+  if (!capture) return { entry: null };
+  const { replayBufferActive, replayLengthSeconds } = capture.status;
+  if (!replayBufferActive) throw new Error("Replay buffer is not active for this session.");
+  return writeClip(services, capture.session, "replay", (target) =>
+    services.runnerProcessManager.saveReplayClipToFile({
+      ...target,
+      replayLengthSeconds,
+      sessionId,
+    }),
+  );
+}
+
+export async function stopClipRecording(
+  services: ClipCaptureServices,
+  { sessionId }: SessionRequest,
+) {
+  const capture = await findCapture(services);
+  if (!capture?.status.manualRecordingActive) return { entry: null };
+  return writeClip(services, capture.session, "manual", (target) =>
+    services.runnerProcessManager.stopClipRecordingToFile({ ...target, sessionId }),
+  );
+}
+
+/** For when the game is about to end, which would take its recording with it. */
+export async function keepRunningRecording(services: ClipCaptureServices): Promise<void> {
+  const { activeSession } = services.runnerProcessManager.getStatusSnapshot();
+  if (!activeSession || !isRecording(services)) return;
+  try {
+    await stopClipRecording(services, activeSession);
+  } catch (error) {
+    console.warn("The running clip recording could not be kept.", error);
+  }
+}
+
+/** Must not hold back a second, impatient quit. */
+export function keepRunningRecordingAtQuit(services: ClipCaptureServices): void {
+  let hasWaited = false;
+  // In front of the listener that ends the runner.
+  app.prependListener("before-quit", (event: Electron.Event) => {
+    if (hasWaited || !isRecording(services)) return;
+    hasWaited = true;
+    event.preventDefault();
+    const kept = keepRunningRecording(services);
+    void Promise.race([kept, delay(longestWaitAtQuitMs)]).then(() => app.quit());
+  });
+}
+
+function isRecording({ desktopClipCaptureStatusService }: ClipCaptureServices): boolean {
+  return desktopClipCaptureStatusService.getSnapshot().manualRecordingActive;
+}
+
+/** Null without a game to record. */
+async function findCapture({ runnerProcessManager }: ClipCaptureServices) {
+  const session = runnerProcessManager.getStatusSnapshot().activeSession;
+  if (!session) return null;
+  const status = await runnerProcessManager.getClipCaptureStatusSnapshot();
+  if (!status.encoderAvailable) throw new Error("Clip encoder is not available for recording.");
+  return { session, status };
+}
+
+interface ClipTarget {
+  outputFilePath: string;
+  thumbnailFilePath: string;
+}
+
+async function writeClip(
+  services: ClipCaptureServices,
+  session: RunnerActiveSession,
+  mode: ClipMode,
+  write: (target: ClipTarget) => Promise<ClipRecordingResult>,
+): Promise<{ entry: ClipLibraryEntry }> {
+  const pendingEntry = await services.desktopClipLibraryService.createPendingEntry(session, mode);
+  try {
+    const { outputFilePath, thumbnailFilePath } = pendingEntry;
+    const { durationSeconds } = await write({ outputFilePath, thumbnailFilePath });
+    return { entry: await pendingEntry.writeMetadata(durationSeconds) };
+  } catch (error) {
+    await pendingEntry.discard().catch(() => {});
+    throw error;
+  } finally {
+    await refreshCaptureStatus(services);
+  }
+}
+
+async function refreshCaptureStatus({
+  desktopClipCaptureStatusService,
+  runnerProcessManager,
+}: ClipCaptureServices): Promise<void> {
+  try {
+    const status = await runnerProcessManager.getClipCaptureStatusSnapshot();
+    desktopClipCaptureStatusService.update(status);
+  } catch {
+    // The capture's own outcome is what the page must hear.
+  }
+}
