@@ -25,6 +25,13 @@ describe("a write", () => {
     });
   });
 
+  it("takes a name as long as the disk allows", async () => {
+    const folder = await createTestFolder();
+    const name = "竜".repeat(85);
+    await writeFileAtomically(path.join(folder, name), "text");
+    expect(await readTexts(folder)).toEqual({ [name]: "text" });
+  });
+
   it("changes nothing when it fails", async () => {
     const folder = await createTestFolder({ "record.json": "1", "record.json.bak": "0" });
     const cyclic: { self?: unknown } = {};

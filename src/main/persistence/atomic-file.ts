@@ -37,9 +37,10 @@ export async function replaceFileAtomically(
   write: (temporaryPath: string) => Promise<void>,
 ): Promise<void> {
   const directoryPath = path.dirname(filePath);
+  const name = path.basename(filePath).slice(0, 60); // it may be as long as a name can be
   const temporaryPath = path.join(
     directoryPath,
-    `.${path.basename(filePath)}.${process.pid}.${Date.now()}.${randomUUID()}.tmp`,
+    `.${name}.${process.pid}.${Date.now()}.${randomUUID()}.tmp`,
   );
   await mkdir(directoryPath, { recursive: true });
   try {

@@ -8,6 +8,7 @@ it.each([
   ["..Demo", "Demo - Screenshot - 2026-01-02 03-04-05"],
   ["", "- Screenshot - 2026-01-02 03-04-05"],
   ["x".repeat(110), `${"x".repeat(85)} - Screenshot - 2026-01-02 03-04-05`],
+  ["竜".repeat(110), `${"竜".repeat(68)} - Screenshot - 2026-01-02 03-04-05`],
 ])("names a screenshot of %j", (title, captureId) => {
   expect(createScreenshotCaptureId(capturedAt, title)).toBe(captureId);
 });

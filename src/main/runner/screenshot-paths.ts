@@ -1,14 +1,13 @@
 import { existsSync } from "node:fs";
 import type { DesktopManagedLibraryPathResolver } from "../library/managed/managed-library-paths.ts";
-import { sanitizeTitleAsFileName } from "../library/managed/path-segments.ts";
+import { fitFileName, sanitizeTitleAsFileName } from "../library/managed/path-segments.ts";
 
 const longestCaptureIdLength = 120;
 
 /** The screenshot's file name without its extension; a long title is cut, never the date. */
 export function createScreenshotCaptureId(capturedAt: Date, gameTitle: string): string {
   const suffix = ` - Screenshot - ${formatScreenshotCaptureDate(capturedAt)}`;
-  const title = sanitizeTitleAsFileName(gameTitle).slice(0, longestCaptureIdLength - suffix.length);
-  return `${title.trim()}${suffix}`.trim();
+  return fitFileName(sanitizeTitleAsFileName(gameTitle), longestCaptureIdLength, suffix).trim();
 }
 
 function formatScreenshotCaptureDate(time: Date): string {

@@ -38,6 +38,7 @@ describe("the video's name", () => {
     ["..", "- Replay - 2026-03-07 09-05-01.mp4"],
     [`${"x".repeat(119)}.`, `${"x".repeat(119)}.mp4`],
     [`${"x".repeat(119)}👾`, `${"x".repeat(119)}.mp4`],
+    ["竜".repeat(100), `${"竜".repeat(80)}.mp4`],
   ])("of a game called %j is %j", (title, name) => {
     expect(createClipLibraryVideoFileName(title, "replay", time)).toBe(name);
   });

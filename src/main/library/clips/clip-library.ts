@@ -13,7 +13,11 @@ import { readJsonFile, writeFileAtomically } from "../../persistence/atomic-file
 import { isRecord } from "../../settings/members.ts";
 import { findFile } from "../find-file.ts";
 import type { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
-import { isSafePathSegment, sanitizeTitleAsFileName } from "../managed/path-segments.ts";
+import {
+  fitFileName,
+  isSafePathSegment,
+  sanitizeTitleAsFileName,
+} from "../managed/path-segments.ts";
 import {
   normalizeNotesFormat,
   normalizeTags,
@@ -252,10 +256,11 @@ export function createClipLibraryVideoFileName(
   createdAt: Date,
 ): string {
   const name = `${gameTitle} - ${createModeLabel(mode)} - ${formatClipVideoDate(createdAt)}`;
-  // The cut may leave a dot, which would join the extension's, or half an emoji.
-  const baseName = sanitizeTitleAsFileName(name)
-    .slice(0, maxVideoBaseNameLength)
-    .replace(/[.\s\p{Surrogate}]+$/u, "");
+  // The cut may leave a dot, which would join the extension's.
+  const baseName = fitFileName(sanitizeTitleAsFileName(name), maxVideoBaseNameLength).replace(
+    /[.\s]+$/,
+    "",
+  );
   return `${baseName || "Retrovane Clip"}${videoExtension}`;
 }
 

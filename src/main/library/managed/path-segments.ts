@@ -1,3 +1,6 @@
+/** Most disks take 255: an extension and a number may follow. */
+const longestFileNameBytes = 240;
+
 const reservedCharacters = /[<>:"/\\|?*\u0000-\u001f]/g;
 
 /** The one test for an id from outside that is about to become a path segment. */
@@ -35,4 +38,12 @@ export function sanitizeTitleAsFileName(title: string): string {
     .trim()
     .replace(/^\.+/, "")
     .trim();
+}
+
+/** Cuts the name, never its suffix, to a length that any disk takes. */
+export function fitFileName(name: string, longestLength: number, suffix = ""): string {
+  let start = name.slice(0, Math.max(longestLength - suffix.length, 0));
+  while (Buffer.byteLength(start + suffix) > longestFileNameBytes) start = start.slice(0, -1);
+  // The cut may have left half an emoji.
+  return start.replace(/[\s\p{Surrogate}]+$/u, "") + suffix;
 }

@@ -1,5 +1,5 @@
 import type { NotesFormat } from "@retrovane/shared/emulation";
-import { sanitizeFileName } from "../managed/path-segments.ts";
+import { fitFileName, sanitizeFileName } from "../managed/path-segments.ts";
 
 // What the user writes about clips and saved states, brought into bounds.
 
@@ -29,6 +29,8 @@ export function normalizeNotesFormat(format: string | null | undefined): NotesFo
   return format === "markdown" ? "markdown" : "plainText";
 }
 
-export function sanitizeExportFileName(title: string, fallback: string): string {
-  return sanitizeFileName(title.trim(), "").slice(0, maxExportFileNameLength) || fallback;
+/** A long title is cut, never the suffix. */
+export function sanitizeExportFileName(title: string, fallback: string, suffix = ""): string {
+  const name = sanitizeFileName(title.trim(), "");
+  return fitFileName(name, maxExportFileNameLength, suffix).trim() || fallback;
 }

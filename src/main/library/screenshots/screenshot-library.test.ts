@@ -90,6 +90,11 @@ describe("an export", () => {
       ["boss room 2 Screenshot 2026-12-21T18-08-21Z.png", "game/boss-room__2.png", "shot"],
     ],
     [
+      "copy",
+      { gameTitle: "x".repeat(90) },
+      [`${"x".repeat(60)} Screenshot 2026-12-21T18-08-21Z.png`, "copy.png", "shot"],
+    ],
+    [
       "copy.jpg",
       { exportVariant: "creatorThumbnail", gameTitle: "Super: Game", renderedPngBytes: png },
       [

@@ -155,8 +155,8 @@ export function createExportFileName(
 ): string {
   const title = gameTitle?.trim() || collapseWhitespace(screenshotId.replace(/[-_]+/g, " "));
   const stamp = capturedAt.toISOString().replace(/\.\d+/, "").replaceAll(":", "-");
-  const name = `${title} ${exportLabels[variant]} ${stamp}${screenshotFileExtension}`;
-  return sanitizeExportFileName(name, "Retrovane Screenshot");
+  const suffix = ` ${exportLabels[variant]} ${stamp}${screenshotFileExtension}`;
+  return sanitizeExportFileName(title, "Retrovane Screenshot", suffix);
 }
 
 function ensureScreenshotExtension(filePath: string): string {
