@@ -4,6 +4,7 @@ import {
   readFile,
   rename,
   rm,
+  statfs,
   symlink,
   truncate,
   utimes,
@@ -28,6 +29,10 @@ import {
 
 const userData = vi.hoisted(() => ({ path: "" }));
 vi.mock("electron", () => ({ app: { getPath: () => userData.path } }));
+vi.mock("node:fs/promises", async (importOriginal) => {
+  const files = await importOriginal<typeof import("node:fs/promises")>();
+  return { ...files, statfs: vi.fn(files.statfs) };
+});
 
 let repository: DesktopManagedRomRepository;
 let folder: string;
@@ -79,6 +84,15 @@ const keepArchived = (
 
 const gdi = "1\n1 0 4 2352 track01.bin 0\n";
 const cue = 'FILE "Game.bin" BINARY\n  TRACK 01 MODE2/2352\n';
+
+it("fills no disk to the last byte, which would let saves fail", async () => {
+  await writeFiles(folder, { "Game.nes": "rom" });
+  const disk = { bavail: 16_000, blocks: 1_000_000, bsize: 4096 };
+  vi.mocked(statfs).mockResolvedValueOnce(disk as Awaited<ReturnType<typeof statfs>>);
+  await expect(keep("Game.nes")).rejects.toThrow("no space left on device");
+  expect(await readdir(roms)).toEqual([]);
+  await keep("Game.nes");
+});
 
 describe("a game's id", () => {
   it("is the hash of its content, wherever the game lies", async () => {

@@ -1,8 +1,11 @@
 import { constants } from "node:fs";
-import { copyFile, mkdir, rename, rm, stat, writeFile } from "node:fs/promises";
+import { copyFile, mkdir, rename, rm, stat, statfs, writeFile } from "node:fs/promises";
 import path from "node:path";
 import { type FileVersion, isSameVersion } from "../find-file.ts";
 import { createTemporaryPath } from "../temporary-names.ts";
+
+/** Stays free on the disk: whoever plays while games are copied must be able to save. */
+const reservedByteLength = 64 * 1024 * 1024;
 
 /** A file of a game, by its place in the game's folder. */
 export interface GameFile {
@@ -38,6 +41,7 @@ export class StagingFolder {
   copyIn(file: GameFile): Promise<GameFile> {
     return this.add(file.relativePath, async (filePath) => {
       const version = file.version ?? (await stat(file.filePath));
+      await requireRoom(path.dirname(filePath), version.size);
       // Shares the disk space with the source where the file system can.
       await copyFile(file.filePath, filePath, constants.COPYFILE_FICLONE);
       if (!isSameVersion(await stat(file.filePath), version)) {
@@ -68,4 +72,11 @@ export class StagingFolder {
   async dispose(): Promise<void> {
     if (this.exists) await rm(this.folderPath, { recursive: true, force: true });
   }
+}
+
+async function requireRoom(folderPath: string, byteLength: number): Promise<void> {
+  const { bavail, blocks, bsize } = await statfs(folderPath);
+  // Some network disks don't say.
+  if (blocks === 0 || bavail * bsize >= byteLength + reservedByteLength) return;
+  throw Object.assign(new Error("ENOSPC: no space left on device, copyfile"), { code: "ENOSPC" });
 }

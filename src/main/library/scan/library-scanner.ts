@@ -168,7 +168,8 @@ export class DesktopLibraryScanner {
   private listGames(findings: FindingsByFilePath): FoundGame[] {
     for (const [filePath, { problems }] of findings) {
       for (const { message: error } of problems) {
-        const problem = `${filePath}\n${error}`;
+        // A copy that fails names its temporary place, another one each time.
+        const problem = `${filePath}\n${error.replace(/\.tmp-[\d-]+/g, "")}`;
         if (this.loggedProblems.has(problem)) continue;
         this.loggedProblems.add(problem);
         if (this.services.archiveReaderFactory.isSupportedArchivePath(filePath)) {
