@@ -1,4 +1,4 @@
-import { open, readFile, writeFile } from "node:fs/promises";
+import { copyFile, open, readFile, writeFile } from "node:fs/promises";
 import path from "node:path";
 import type { SaveStateLibraryEntry } from "@retrovane/shared/emulation";
 import { app, dialog } from "electron";
@@ -7,6 +7,8 @@ import { ZipArchiveReader } from "../archive/zip-archive-reader.ts";
 import { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
 import { createTestFolder, createZip, readFiles, writeFiles } from "../testing/test-files.ts";
 import { DesktopSaveStateLibraryService } from "./save-state-library.ts";
+
+vi.mock("node:fs/promises", { spy: true });
 
 const library = new DesktopSaveStateLibraryService(new DesktopManagedLibraryPathResolver());
 const slot = { coreId: "core", gameId: "game", slotId: "slot-2" };
@@ -48,6 +50,15 @@ describe("a kept state", () => {
     const { "metadata.json": record, ...files } = await readFiles(entryPath(entry));
     expect(files).toEqual({ "preview.png": "preview", "state.ss": "state" });
     expect(JSON.parse(record ?? "")).not.toHaveProperty("gameTitle");
+  });
+
+  it("leaves nothing behind when the disk is full", async () => {
+    vi.mocked(copyFile).mockImplementationOnce(async (_from, to) => {
+      await writeFile(to, "sta");
+      throw new Error("no space left on device");
+    });
+    await expect(library.copySaveStateSlotToLibrary(slot)).rejects.toThrow("no space left");
+    expect(await readFiles(path.join(userData, "managed-library/save-state-library"))).toEqual({});
   });
 
   it("of netplay is marked as such", async () => {

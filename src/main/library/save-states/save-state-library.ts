@@ -31,7 +31,11 @@ import {
   normalizeSaveStateTags,
   type SaveStateLibraryEntryMetadata,
 } from "./save-state-metadata.ts";
-import { assertNetplayCore, DesktopSaveStateSlotService } from "./save-state-slots.ts";
+import {
+  assertNetplayCore,
+  DesktopSaveStateSlotService,
+  type SaveStateFiles,
+} from "./save-state-slots.ts";
 
 const maxTitleLength = 96;
 const archiveFilter = { name: "Retrovane save state archive", extensions: ["rvsave"] };
@@ -76,13 +80,16 @@ export class DesktopSaveStateLibraryService {
         createDefaultTitle(request.slotId, createdAt),
       updatedAt: createdAt.toISOString(),
     };
-    const files = this.resolveEntryFiles(metadata.gameId, metadata.id);
-    await mkdir(files.directoryPath, { recursive: true });
-    await copyFile(slotFiles.stateFilePath, files.stateFilePath);
-    if (await findFile(slotFiles.previewFilePath)) {
-      await copyFile(slotFiles.previewFilePath, files.previewFilePath).catch(() => {});
-    }
-    return this.writeMetadata(metadata, "Save state library entry could not be read after copy.");
+    return this.createEntry(
+      metadata,
+      async ({ previewFilePath, stateFilePath }) => {
+        await copyFile(slotFiles.stateFilePath, stateFilePath);
+        if (await findFile(slotFiles.previewFilePath)) {
+          await copyFile(slotFiles.previewFilePath, previewFilePath).catch(() => {});
+        }
+      },
+      "Save state library entry could not be read after copy.",
+    );
   }
 
   async listSaveStateLibrary({ gameId }: { gameId?: string | null } = {}) {
@@ -183,15 +190,32 @@ export class DesktopSaveStateLibraryService {
       title: normalizeTitle(archived.title, maxTitleLength) ?? "Imported Save State",
       updatedAt: importedAt,
     };
-    const files = this.resolveEntryFiles(metadata.gameId, metadata.id);
-    await mkdir(files.directoryPath, { recursive: true });
-    await writeFile(files.stateFilePath, stateBytes);
-    if (previewBytes) await writeFile(files.previewFilePath, previewBytes);
-    const entry = await this.writeMetadata(
+    const entry = await this.createEntry(
       metadata,
+      async ({ previewFilePath, stateFilePath }) => {
+        await writeFile(stateFilePath, stateBytes);
+        if (previewBytes) await writeFile(previewFilePath, previewBytes);
+      },
       "Imported save state could not be read after import.",
     );
     return { entry };
+  }
+
+  /** Leaves nothing behind when it fails: nobody would see it, and the disk may be full. */
+  private async createEntry(
+    metadata: SaveStateLibraryEntryMetadata,
+    writeState: (files: SaveStateFiles) => Promise<void>,
+    unreadableMessage: string,
+  ): Promise<SaveStateLibraryEntry> {
+    const { directoryPath, ...files } = this.resolveEntryFiles(metadata.gameId, metadata.id);
+    await mkdir(directoryPath, { recursive: true });
+    try {
+      await writeState(files);
+      return await this.writeMetadata(metadata, unreadableMessage);
+    } catch (error) {
+      await rm(directoryPath, { force: true, recursive: true }).catch(() => {});
+      throw error;
+    }
   }
 
   private async listEntriesForGame(gameId: string): Promise<SaveStateLibraryEntry[]> {
