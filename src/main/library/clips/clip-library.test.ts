@@ -1,4 +1,4 @@
-import { open, readdir, readFile, rm, writeFile } from "node:fs/promises";
+import { copyFile, open, readdir, readFile, rm, writeFile } from "node:fs/promises";
 import path from "node:path";
 import type { ClipLibraryEntry, RunnerActiveSession } from "@retrovane/shared/emulation";
 import { app, dialog } from "electron";
@@ -6,6 +6,8 @@ import { beforeEach, describe, expect, it, vi } from "vitest";
 import { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
 import { createTestFolder, readFiles, writeFiles } from "../testing/test-files.ts";
 import { createClipLibraryVideoFileName, DesktopClipLibraryService } from "./clip-library.ts";
+
+vi.mock("node:fs/promises", { spy: true });
 
 const library = new DesktopClipLibraryService(new DesktopManagedLibraryPathResolver());
 const session: RunnerActiveSession = {
@@ -139,6 +141,20 @@ it.each([
   expect(saveDialog.mock.lastCall).toMatchObject([
     { defaultPath: expect.stringMatching(/^Harbor Lights Replay - [^:/]+\.mp4$/) },
   ]);
+});
+
+it("leaves the file that an export was to replace when the disk is full", async () => {
+  const clip = await capture();
+  const filePath = path.join(folder, "copy.mp4");
+  await writeFile(filePath, "older");
+  vi.spyOn(dialog, "showSaveDialog").mockResolvedValue({ canceled: false, filePath });
+  vi.mocked(copyFile).mockImplementationOnce(async (_from, to) => {
+    await rm(to, { force: true });
+    throw new Error("no space left on device");
+  });
+  const request = { entryId: clip.id, gameId: "game" };
+  await expect(library.exportClipLibraryEntry(request)).rejects.toThrow("no space left");
+  expect(await readFile(filePath, "utf8")).toBe("older");
 });
 
 it("says what is wrong with a request", async () => {

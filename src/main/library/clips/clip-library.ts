@@ -9,7 +9,11 @@ import type {
   RunnerActiveSession,
 } from "@retrovane/shared/emulation";
 import { dialog, shell } from "electron";
-import { readJsonFile, writeFileAtomically } from "../../persistence/atomic-file.ts";
+import {
+  readJsonFile,
+  replaceFileAtomically,
+  writeFileAtomically,
+} from "../../persistence/atomic-file.ts";
 import { isRecord } from "../../settings/members.ts";
 import { findFile } from "../find-file.ts";
 import type { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
@@ -123,7 +127,9 @@ export class DesktopClipLibraryService {
     const hasExtension = path.extname(filePath).toLowerCase() === videoExtension;
     const targetFilePath = hasExtension ? filePath : `${filePath}${videoExtension}`;
     if (path.resolve(targetFilePath) !== path.resolve(videoFilePath)) {
-      await copyFile(videoFilePath, targetFilePath);
+      await replaceFileAtomically(targetFilePath, (temporaryPath) =>
+        copyFile(videoFilePath, temporaryPath),
+      );
     }
     return { filePath: targetFilePath };
   }

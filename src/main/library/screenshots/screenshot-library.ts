@@ -6,7 +6,7 @@ import type {
   ScreenshotLibraryEntry,
 } from "@retrovane/shared/emulation";
 import { dialog, shell } from "electron";
-import { writeFileAtomically } from "../../persistence/atomic-file.ts";
+import { replaceFileAtomically, writeFileAtomically } from "../../persistence/atomic-file.ts";
 import { findFile } from "../find-file.ts";
 import type { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
 import { isSafePathSegment } from "../managed/path-segments.ts";
@@ -84,7 +84,9 @@ export class DesktopScreenshotLibraryService {
       }
       await writeFileAtomically(targetFilePath, renderedPng, { backup: false });
     } else if (!isScreenshotItself) {
-      await copyFile(screenshotFilePath, targetFilePath);
+      await replaceFileAtomically(targetFilePath, (temporaryPath) =>
+        copyFile(screenshotFilePath, temporaryPath),
+      );
     }
     return { filePath: targetFilePath };
   }
