@@ -38,6 +38,13 @@ test.each<[string, Slot[], string | null, number, string[]]>([
     0,
     ["A(auto)+keyboard(keyboard's)", "", "", ""],
   ],
+  [
+    "trades places beside the keyboard, which stays with its player",
+    [["A"], ["keyboard", "B"]],
+    "B",
+    0,
+    ["B(auto)", "A(A's)+keyboard(keyboard's)", "", ""],
+  ],
   ["displaces a pad from nowhere", [["A"]], "B", 0, ["B(auto)", "", "", ""]],
   [
     "displaces no pad into a filled slot",

@@ -39,8 +39,7 @@ export function assignControllerToPlayerSlot(
     if (slot === target) return withPrimary(freed, controllerId);
     if (slot !== previous || !isSwap || isPadDeviceId(freed.primaryControllerId)) return freed;
     return {
-      ...freed,
-      primaryControllerId: displacedId,
+      ...withPrimary(freed, displacedId),
       primaryProfileId: target?.primaryProfileId ?? target?.profileId,
     };
   });
