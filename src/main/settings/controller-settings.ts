@@ -3,7 +3,7 @@ import {
   migrateDesktopControllerSettingsSnapshot,
   resolveInputMappingProfileForPlatform,
 } from "@retrovane/shared/input";
-import type { DesktopSettingsFile } from "./settings-file.ts";
+import { type DesktopSettingsFile, isDesktopControllerSettingsSnapshot } from "./settings-file.ts";
 
 export class DesktopControllerSettingsService {
   constructor(private readonly settingsFile: DesktopSettingsFile) {}
@@ -16,6 +16,10 @@ export class DesktopControllerSettingsService {
   async saveSettings(
     settings: DesktopControllerSettingsSnapshot | null,
   ): Promise<DesktopControllerSettingsSnapshot | null> {
+    // The migration would fill the gaps with defaults, over the mappings that are stored.
+    if (settings !== null && !isDesktopControllerSettingsSnapshot(settings)) {
+      throw new Error("The controller settings are incomplete.");
+    }
     const controllerSettings = settings && migrateDesktopControllerSettingsSnapshot(settings);
     await this.settingsFile.update((record) => ({
       ...record,

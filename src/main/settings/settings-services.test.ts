@@ -23,6 +23,16 @@ beforeEach(async () => {
   settingsFile = new DesktopSettingsFile();
 });
 
+const controllerSettings: DesktopControllerSettingsSnapshot = {
+  advanced: { axisThreshold: 0.5, deadzone: 0.2, menuButtonOpensOnRelease: true },
+  knownControllers: [],
+  macros: [],
+  playerAssignments: [{ playerIndex: 0, primaryControllerId: "0:Pad" }],
+  profiles: [],
+  shortcuts: [],
+  systemDefaults: [],
+};
+
 type Changes = Record<string, Record<string, unknown>>;
 
 /** A snapshot with some members changed; `undefined` in them is what a page may send, too. */
@@ -112,10 +122,20 @@ it("composes the input mapping from saved controller settings, and keeps it with
   expect(await controllers.saveSettings(null)).toBeNull();
   expect(await mappings.getProfile()).toEqual(own);
 
-  const saved = await controllers.saveSettings({} as DesktopControllerSettingsSnapshot);
+  const saved = await controllers.saveSettings(controllerSettings);
   expect(saved?.schemaVersion).toBe(7);
   expect(await controllers.getSettings()).toEqual(saved);
   expect(await mappings.getProfile()).not.toEqual(own);
+});
+
+it("refuses incomplete controller settings, and keeps the stored ones", async () => {
+  const controllers = new DesktopControllerSettingsService(settingsFile);
+  const saved = await controllers.saveSettings(controllerSettings);
+  const { playerAssignments, ...incomplete } = controllerSettings;
+  await expect(
+    controllers.saveSettings(incomplete as DesktopControllerSettingsSnapshot),
+  ).rejects.toThrow("incomplete");
+  expect(await controllers.getSettings()).toEqual(saved);
 });
 
 it.each<[DesktopDisplayMode, isFullScreen: boolean, change: string[]]>([
