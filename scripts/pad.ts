@@ -1,4 +1,5 @@
 import { readFileSync } from "node:fs";
+import { isDeepStrictEqual } from "node:util";
 import {
   assignControllerToPlayerSlot,
   composeRuntimeInputMappingProfile,
@@ -7,6 +8,7 @@ import {
   defaultSystemInputDescriptors,
   type GameplayInputBinding,
   type InputBindingSource,
+  mapSystemControlToEmulatorAnalogTarget,
   mapSystemControlToEmulatorButtonId,
   migrateDesktopControllerSettingsSnapshot,
   resolveControllerAliasEntry,
@@ -96,14 +98,15 @@ function describeGameBinding({ analogTarget, buttonId, source }: GameplayInputBi
     .filter(
       (it) =>
         controls.includes(it.controllerControlId) &&
-        mapSystemControlToEmulatorButtonId(it.systemControlId) === buttonId,
+        mapSystemControlToEmulatorButtonId(it.systemControlId) === buttonId &&
+        isDeepStrictEqual(mapSystemControlToEmulatorAnalogTarget(it.systemControlId), analogTarget),
     )
     .map(
       (it) =>
         system?.controls.find(({ id }) => id === it.systemControlId)?.label ?? it.systemControlId,
     );
   const target = analogTarget ? `${analogTarget.stickId} stick` : buttonId;
-  return `${names.join(", ")} (${target})`;
+  return `${[...new Set(names)].join(", ")} (${target})`;
 }
 
 function describeSource(source: InputBindingSource): string {
