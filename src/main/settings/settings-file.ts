@@ -55,7 +55,9 @@ function normalizeSettingsRecord(stored: unknown): DesktopSettingsRecord {
     audioVideoSettings:
       normalizeDesktopAudioVideoSettingsSnapshot(stored.audioVideoSettings) ??
       defaults.audioVideoSettings,
-    controllerSettings: normalizeControllerSettingsSnapshot(stored.controllerSettings),
+    controllerSettings: isDesktopControllerSettingsSnapshot(stored.controllerSettings)
+      ? migrateDesktopControllerSettingsSnapshot(stored.controllerSettings)
+      : null,
     importedSourcePaths: normalizePaths(stored.importedSourcePaths),
     inputMappingProfile: isDesktopInputMappingProfile(stored.inputMappingProfile)
       ? stored.inputMappingProfile
@@ -69,16 +71,6 @@ function normalizePaths(stored: unknown): string[] {
   return stored
     .filter((entry) => typeof entry === "string" && entry !== "")
     .map((entry) => path.resolve(entry));
-}
-
-function normalizeControllerSettingsSnapshot(
-  stored: unknown,
-): DesktopControllerSettingsSnapshot | null {
-  if (!isDesktopControllerSettingsSnapshot(stored)) return null;
-  return migrateDesktopControllerSettingsSnapshot({
-    ...stored,
-    knownControllers: stored.knownControllers ?? [],
-  });
 }
 
 /** Damaged `advanced` values are left to the migration: they must not cost the user every mapping. */
