@@ -1,4 +1,4 @@
-import { open, rm, rmdir } from "node:fs/promises";
+import { open, rm } from "node:fs/promises";
 import path from "node:path";
 import type { RomSourceDescriptor } from "@retrovane/shared/library";
 import type { PlatformId } from "@retrovane/shared/platform";
@@ -196,10 +196,12 @@ export class DesktopManagedRomRepository {
     return this.hasher.save();
   }
 
-  /** Without its folder's other files, should there be any. */
+  /** With its tracks, but without copies that have the same content and another name. */
   async removeCopy(managedFilePath: string): Promise<void> {
-    await rm(managedFilePath, { force: true });
-    await rmdir(path.dirname(managedFilePath)).catch(() => {});
+    const directoryPath = this.resolveGameDirectoryPath(managedFilePath);
+    if (!directoryPath) return;
+    const isOnlyCopy = (await readGameFolder(directoryPath)).length === 1;
+    await rm(isOnlyCopy ? directoryPath : managedFilePath, { force: true, recursive: true });
   }
 
   /** After this the games' copies survive a power cut. */

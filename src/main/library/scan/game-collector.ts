@@ -78,6 +78,10 @@ export class GameCollector {
         const findings = await this.importFile(filePath, run);
         const earlier = await this.memory.recallEarlier(filePath);
         if (earlier) await this.outgrownCopies.remove(filePath, earlier, findings);
+        if (findings.games.length > 0) {
+          const parts = await this.memory.recall(findings.companionFilePaths, run);
+          await this.outgrownCopies.removeParts(parts.values());
+        }
         return findings;
       }),
     );

@@ -2,7 +2,7 @@ import { isDiscDescriptorFilePath } from "../disc-images/descriptor-references.t
 import { isBeginningOfFile } from "../file-content.ts";
 import type { DesktopManagedRomRepository } from "../managed/managed-rom-repository.ts";
 import type { DesktopLibraryGamePlayMetricsFile } from "../play-metrics/play-metrics-file.ts";
-import type { SourceFindings } from "./source-findings.ts";
+import type { FoundGame, SourceFindings } from "./source-findings.ts";
 
 /** A copy or download into a watch folder may pause for so long that it looks complete. */
 export class OutgrownCopies {
@@ -18,9 +18,24 @@ export class OutgrownCopies {
     const currentPaths = current.games.map((game) => game.managedFilePath);
     for (const { gameId, managedFilePath } of earlier.games) {
       if (currentPaths.length === 0 || currentPaths.includes(managedFilePath)) continue;
-      if (!(await isBeginningOfFile(managedFilePath, filePath))) continue;
-      const { playMetricsByLibraryGameId } = await this.playMetricsFile.read();
-      if (!playMetricsByLibraryGameId[gameId]) await this.repository.removeCopy(managedFilePath);
+      if (await isBeginningOfFile(managedFilePath, filePath)) {
+        await this.removeUnlessPlayed({ gameId, managedFilePath });
+      }
     }
+  }
+
+  /** The same for the parts of a disc image whose sheet or playlist arrived after them. */
+  async removeParts(parts: Iterable<SourceFindings>): Promise<void> {
+    for (const { games } of parts) {
+      for (const game of games) await this.removeUnlessPlayed(game);
+    }
+  }
+
+  private async removeUnlessPlayed({
+    gameId,
+    managedFilePath,
+  }: Pick<FoundGame, "gameId" | "managedFilePath">): Promise<void> {
+    const { playMetricsByLibraryGameId } = await this.playMetricsFile.read();
+    if (!playMetricsByLibraryGameId[gameId]) await this.repository.removeCopy(managedFilePath);
   }
 }

@@ -82,7 +82,7 @@ export class DesktopLibraryScanMemory {
     const sources = await this.load();
     const stamps = new FileStamps();
     // One line for each source: as one JSON text, reading and writing would hold up everything else.
-    const lines = [JSON.stringify(app.getVersion())];
+    const lines = [this.createHeader()];
     for await (const slice of sliceForOthers(sources)) {
       await stamps.load(slice.map(([filePath]) => filePath));
       // Every start has another try at what went wrong.
@@ -103,16 +103,20 @@ export class DesktopLibraryScanMemory {
     );
   }
 
+  /** Another version may find something else in the same files, and a copied library has others. */
+  private createHeader(): string {
+    return JSON.stringify([app.getVersion(), this.filePath]);
+  }
+
   private load(): Promise<Map<string, RememberedSource>> {
     this.sources ??= this.readFile().catch(() => new Map());
     return this.sources;
   }
 
   private async readFile(): Promise<Map<string, RememberedSource>> {
-    const [version, ...lines] = (await readFile(this.filePath, "utf8")).split("\n");
+    const [header, ...lines] = (await readFile(this.filePath, "utf8")).split("\n");
     const sources = new Map<string, RememberedSource>();
-    // Another version may find something else in the same files.
-    if (version !== JSON.stringify(app.getVersion())) return sources;
+    if (header !== this.createHeader()) return sources;
     for await (const slice of sliceForOthers(lines)) {
       for (const line of slice) {
         const [filePath, source] = JSON.parse(line);

@@ -1,5 +1,15 @@
 import { existsSync } from "node:fs";
-import { mkdir, open, readdir, readFile, rename, rm, truncate, writeFile } from "node:fs/promises";
+import {
+  cp,
+  mkdir,
+  open,
+  readdir,
+  readFile,
+  rename,
+  rm,
+  truncate,
+  writeFile,
+} from "node:fs/promises";
 import path from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import {
@@ -496,6 +506,36 @@ it("makes one game of a copy that paused for long, and none of an empty file", a
   expect(await Promise.all(libraryGames.map(readGame))).toEqual([
     { "Game.nes": "first half, second half" },
   ]);
+});
+
+it.each([
+  [
+    "a disc's sheet after its track",
+    [{ "Game.bin": "PLAYSTATION" }, { "Game.cue": cue("Game.bin") }],
+  ],
+  [
+    "a playlist after its discs",
+    [disc(1), disc(2), { "Game.m3u": "Game (Disc 1).cue\nGame (Disc 2).cue\n" }],
+  ],
+])("makes one game of what arrives bit by bit: %s", async (_name, arrivals) => {
+  for (const files of arrivals) {
+    await watch(files);
+    expect((await scan()).libraryGames).toHaveLength(1);
+  }
+  const { libraryGames } = await restart();
+  expect(await Promise.all(libraryGames.map(readGame))).toEqual([Object.assign({}, ...arrivals)]);
+});
+
+it("has its own games when its folder is a copy of another library's", async () => {
+  await watch({ "Game.gba": "game" });
+  await scan();
+  await cp(at("user-data"), at("copy"), { preserveTimestamps: true, recursive: true });
+  await library.changeWatchFolders([watchFolder()]);
+  await cp(library.settingsFile.filePath, at("copy/retrovane-desktop-settings.json"));
+  shell.userDataPath = at("copy");
+  const { libraryGames } = await restart();
+  const filePaths = libraryGames.map(({ source }) => resolveRomSourceHostFilePath(source));
+  expect(filePaths).toEqual([expect.stringContaining(library.paths.romsDirectoryPath)]);
 });
 
 it("keeps a disc when another one, whose sheet begins alike, takes its place", async () => {

@@ -16,6 +16,7 @@ export function startTestLibrary() {
     changeWatchFolders: (watchFolderPaths: string[]) =>
       settingsFile.update((record) => ({ ...record, watchFolderPaths })),
     paths: pathResolver.getPaths(),
+    settingsFile,
     changeLibrarySettings: (changes: Partial<DesktopAppSettingsSnapshot["library"]>) =>
       settingsFile.update((record) => ({
         ...record,
