@@ -1,3 +1,4 @@
+import { app } from "electron";
 import { configureShellCommandLine } from "./boot/command-line.ts";
 import { registerApplicationLifecycle } from "./boot/lifecycle.ts";
 import { loadDesktopEnvironment } from "./environment/environment-files.ts";
@@ -24,4 +25,6 @@ loadDesktopEnvironment();
 configureDesktopProfilePaths();
 configureShellCommandLine();
 registerDesktopProtocolSchemes();
-registerApplicationLifecycle(longLivedObjects);
+// Two at once would undo each other's changes to the same library.
+if (app.requestSingleInstanceLock()) registerApplicationLifecycle(longLivedObjects);
+else app.quit();

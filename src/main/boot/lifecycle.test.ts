@@ -43,7 +43,7 @@ beforeEach(() => {
 });
 
 afterEach(() => {
-  for (const event of ["activate", "before-quit", "window-all-closed"]) {
+  for (const event of ["activate", "before-quit", "second-instance", "window-all-closed"]) {
     app.removeAllListeners(event);
   }
 });
@@ -69,6 +69,13 @@ it("opens a window again only when there is none", async () => {
   FakeWindow.closeAll();
   app.emit("activate");
   await vi.waitFor(() => expect(FakeWindow.getAllWindows()).toHaveLength(1));
+});
+
+it("comes to the front when it is started a second time", async () => {
+  start();
+  await vi.waitFor(() => expect(FakeWindow.getAllWindows()).toHaveLength(1));
+  app.emit("second-instance");
+  expect(FakeWindow.getAllWindows()[0]?.calls.at(-1)).toEqual(["focus"]);
 });
 
 it.each([

@@ -38,6 +38,7 @@ export function registerApplicationLifecycle(objects: LongLivedObjects): void {
     objects.desktopGameplayPowerSaveBlocker.stop();
     objects.runnerProcessManager.stop();
   });
+  app.on("second-instance", showOpenWindow);
   app.on("window-all-closed", quitWhenAllWindowsClose);
 }
 
@@ -74,6 +75,12 @@ async function reopenWindowIfNeeded(objects: LongLivedObjects): Promise<void> {
     console.error("Failed to reopen Retrovane Desktop window.", error);
     createMainWindow();
   }
+}
+
+function showOpenWindow(): void {
+  const [window] = BrowserWindow.getAllWindows();
+  if (window?.isMinimized()) window.restore();
+  window?.focus();
 }
 
 function quitWhenAllWindowsClose(): void {

@@ -1,17 +1,12 @@
 import { type ChildProcess, spawn } from "node:child_process";
-import { EventEmitter, once } from "node:events";
+import { once } from "node:events";
 import type { Readable, Writable } from "node:stream";
 import type { Protocol } from "devtools-protocol";
 import { DevToolsConnection, type DevToolsSession } from "./devtools-connection.ts";
 
 /** The browser writes down what the page has stored, however slow the disk. */
 const exitPatienceMs = 10_000;
-const wordsLength = 500;
-
-interface BrowserEvents {
-  /** The program was started again with the same profile, and left everything to this browser. */
-  "started-again": [];
-}
+const wordsLength = 2000;
 
 interface BrowserStart {
   program: string;
@@ -21,7 +16,7 @@ interface BrowserStart {
 }
 
 /** A browser that shows one page, in a window without browser controls. Both end together. */
-export class BrowserProcess extends EventEmitter<BrowserEvents> {
+export class BrowserProcess {
   readonly #process: ChildProcess;
   readonly #connection: DevToolsConnection;
   readonly exited: Promise<unknown>;
@@ -30,7 +25,6 @@ export class BrowserProcess extends EventEmitter<BrowserEvents> {
   #words = "";
 
   constructor({ program, switches, startPage, environment }: BrowserStart) {
-    super();
     this.startPage = startPage;
     this.#process = spawn(program, [...switches, "--remote-debugging-pipe", `--app=${startPage}`], {
       env: { ...process.env, ...environment },
@@ -96,7 +90,6 @@ export class BrowserProcess extends EventEmitter<BrowserEvents> {
   #guardWindow(pageId: string): void {
     const { browser } = this.#connection;
     browser.on("Target.targetCreated", ({ targetInfo: { targetId, url } }) => {
-      if (url === this.startPage) this.emit("started-again");
       if (!url.startsWith("devtools:")) browser.tell("Target.closeTarget", { targetId });
     });
     browser.on("Target.targetDestroyed", ({ targetId }) => {

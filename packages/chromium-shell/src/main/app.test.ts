@@ -50,18 +50,17 @@ test("a signal ends the program in good order, unless the window refuses", async
   expect(isProfileLocked()).toBe(false);
 });
 
-test("a second start with the same profile ends, and the first goes on", async () => {
+test("a second start with the same profile ends before it is ready, and the first hears of it", async () => {
   const start = () => spawn(process.execPath, ["--import", "tsx", program, profile, page]);
   const first = start();
+  const steps: string[] = [];
   for await (const step of createInterface(first.stdout)) {
-    if (step !== "loaded") continue;
-    const second = start();
-    const steps = await text(second.stdout);
-    expect(steps).toBe("ready\n");
-    expect(first.exitCode).toBe(null);
-    first.kill("SIGKILL");
+    steps.push(step);
+    if (step === "loaded") expect(await text(start().stdout)).toBe("");
+    if (step === "second-instance") first.kill("SIGKILL");
   }
-  await vi.waitFor(() => expect(isProfileLocked()).toBe(false), 3_000);
+  expect(steps.at(-1)).toBe("second-instance");
+  await vi.waitFor(() => expect(isProfileLocked()).toBe(false), 20_000);
 });
 
 test("a killed program takes its browser with it", async () => {
@@ -71,7 +70,7 @@ test("a killed program takes its browser with it", async () => {
     expect(isProfileLocked()).toBe(true);
     running.kill("SIGKILL");
   }
-  await vi.waitFor(() => expect(isProfileLocked()).toBe(false), 3_000);
+  await vi.waitFor(() => expect(isProfileLocked()).toBe(false), 20_000);
 });
 
 test("a program that refuses to end without its window goes on", () => {

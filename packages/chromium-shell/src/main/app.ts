@@ -5,6 +5,7 @@ import { getName, getPath, setName, setPath } from "./app-paths.ts";
 import { BrowserWindow, windowEvents } from "./browser-window.ts";
 import { createCancellableEvent } from "./cancellable-event.ts";
 import { commandLine } from "./command-line.ts";
+import { lockFolder } from "./instance-lock.ts";
 
 type AppMember =
   | "exit"
@@ -14,6 +15,7 @@ type AppMember =
   | "getVersion"
   | "isPackaged"
   | "quit"
+  | "requestSingleInstanceLock"
   | "setName"
   | "setPath"
   | "whenReady";
@@ -27,8 +29,11 @@ class Application extends EventEmitter implements Pick<App, AppMember> {
   readonly setName = setName;
   readonly getPath = getPath;
   readonly setPath = setPath;
+  #isAlone = Promise.resolve(true);
   /** The entry script runs to its end first. */
-  readonly #ready = new Promise<void>((resolve) => setImmediate(resolve));
+  readonly #ready = new Promise<void>((resolve) => setImmediate(resolve)).then(async () => {
+    if (!(await this.#isAlone)) process.exit();
+  });
   #phase: "running" | "quitting" | "exiting" = "running";
 
   constructor() {
@@ -42,6 +47,12 @@ class Application extends EventEmitter implements Pick<App, AppMember> {
 
   whenReady(): Promise<void> {
     return this.#ready;
+  }
+
+  /** Always true: a program that comes second ends before it is ready. */
+  requestSingleInstanceLock(): boolean {
+    this.#isAlone = lockFolder(getPath("userData"), () => this.emit("second-instance"));
+    return true;
   }
 
   /** Goes on as long as no listener refuses a step. */

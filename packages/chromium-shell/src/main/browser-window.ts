@@ -156,7 +156,6 @@ export class BrowserWindow extends EventEmitter {
     try {
       const browser = await openBrowser({ backgroundColor, width, height, isFullScreen });
       browser.exited.then(() => this.#endSoon());
-      browser.on("started-again", () => this.focus());
       this.#placement.take(browser).catch(() => {});
       return browser;
     } catch (error) {

@@ -33,6 +33,7 @@ export class FakeWindow extends EventEmitter {
   setFullScreen = (isFullScreen: boolean) => this.#note("setFullScreen", isFullScreen);
   show = () => this.#note("show");
   minimize = () => this.#note("minimize");
+  focus = () => this.#note("focus");
 
   maximize(): void {
     this.#isMaximized = true;

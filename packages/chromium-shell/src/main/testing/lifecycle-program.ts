@@ -3,9 +3,17 @@ import { app, BrowserWindow } from "../index.ts";
 
 /** Says each step of its life. The first attempt to close its window is refused. */
 const [, , profileFolder = "", pageFile = ""] = process.argv;
-app.setPath("sessionData", path.resolve(profileFolder));
+app.setPath("userData", path.resolve(profileFolder));
+app.requestSingleInstanceLock();
 
-for (const event of ["ready", "before-quit", "window-all-closed", "will-quit", "quit"]) {
+for (const event of [
+  "ready",
+  "second-instance",
+  "before-quit",
+  "window-all-closed",
+  "will-quit",
+  "quit",
+]) {
   app.on(event, () => console.log(event));
 }
 
