@@ -286,14 +286,17 @@ test.each([
 );
 
 describe("the wheel", () => {
-  const scrollTop = () => page.$eval("main", (main) => main.scrollTop);
-
   test("glides to its target and rests there", async () => {
     await open();
+    const positions = await (await find("main")).evaluateHandle((main) => {
+      const passed: number[] = [];
+      main.addEventListener("scroll", () => passed.push(main.scrollTop));
+      return passed;
+    });
     await page.mouse.move(600, 400);
     await page.mouse.wheel({ deltaY: 300 });
-    expect(await scrollTop()).toBeLessThan(300);
-    await expect.poll(scrollTop).toBe(300);
+    await expect.poll(async () => (await positions.jsonValue()).at(-1)).toBe(300);
+    expect((await positions.jsonValue())[0]).toBeLessThan(300);
   });
 
   test("over a text field, or with reduced motion, is the browser's own", async () => {
