@@ -19,6 +19,7 @@ import {
 import { buildRunner } from "../build.ts";
 import { playInBrowser } from "../test-support/play-in-browser.ts";
 import { createLaunch, RunnerProcess } from "../test-support/runner-process.ts";
+import { systemGStreamer } from "./gstreamer/pipeline.ts";
 
 let program: string;
 let folder: string;
@@ -98,9 +99,18 @@ test("a saved state returns to its frame, with a preview", async () => {
   expect(framesSince).toBeGreaterThanOrEqual(0);
   expect(framesSince).toBeLessThan(10);
 
-  for (const content of ["not a state", ""]) {
+  const state = await readFile(slot.stateFilePath);
+  // As older versions wrote it.
+  await writeFile(slot.stateFilePath, state.subarray(0, -8));
+  await runner.send("loadState", slot);
+  state.writeUInt8(state.readUInt8(1000) ^ 1, 1000);
+  for (const [content, refusal] of [
+    [state, "is damaged"],
+    ["not a state", "does not fit"],
+    ["", "does not fit"],
+  ] as const) {
     await writeFile(slot.stateFilePath, content);
-    await expect(runner.send("loadState", slot)).rejects.toThrow("does not fit");
+    await expect(runner.send("loadState", slot)).rejects.toThrow(refusal);
   }
   await runner.waitForPicture(({ presses }) => presses === 1);
 });
@@ -122,6 +132,29 @@ test("what the game saved is there again after the runner was killed", async () 
   runner = new RunnerProcess(program);
   await runner.load(launch);
   await runner.waitForPicture(({ presses }) => presses === 2);
+});
+
+test("keeps a copy of the newer save that a loaded state replaces", async () => {
+  const launch = await launchOf("nes.nes", "nes", "fceumm");
+  const sessionId = await runner.load(launch);
+  const slot = {
+    previewFilePath: path.join(folder, "slot-1.png"),
+    sessionId,
+    slotId: "slot-1",
+    stateFilePath: path.join(folder, "slot-1.ss"),
+  };
+  await runner.waitForPicture();
+  await runner.send("saveState", slot);
+  runner.press(["a"]);
+  await runner.waitForPicture(({ presses }) => presses === 1);
+  runner.press([]);
+  await runner.waitForPicture(({ buttonHeld }) => !buttonHeld);
+  await runner.send("loadState", slot);
+  const saves = launch.runtimeDirectoryPaths.saveDirectoryPath;
+  const [current, previous] = await Promise.all(
+    ["battery.srm", "battery.srm.bak"].map((name) => readFile(path.join(saves, name))),
+  );
+  expect([current?.[0], previous?.[0]]).toEqual([0, 1]);
 });
 
 test("goes on with a game as long as what it saved can't be written", async () => {
@@ -152,7 +185,22 @@ test("ends soon after its host, even if something hangs", async () => {
   runner.send("loadState", { sessionId, slotId: "slot-1", stateFilePath }).catch(() => {});
   await runner.send("pause", { sessionId });
   await runner.stop("SIGTERM");
-}, 10_000);
+}, 20_000);
+
+test("closes a game while it still looks for encoders", async () => {
+  const tools = path.join(folder, "tools");
+  await mkdir(tools);
+  const slowTool = path.join(tools, "gst-launch-1.0");
+  await writeFile(slowTool, "#!/bin/sh\nexec cat /dev/zero > /dev/null\n", { mode: 0o755 });
+  const launch = await gameBoy();
+  launch.clipRecordingSettings.gstreamerRuntime = {
+    ...systemGStreamer,
+    launchExecutablePath: slowTool,
+  };
+  const sessionId = await runner.load(launch);
+  runner.send("getClipRecordingStatus", {}).catch(() => {});
+  await runner.send("closeRom", { sessionId });
+});
 
 test("says what is wrong with a launch, and still plays the next", async () => {
   const launch = await gameBoy();

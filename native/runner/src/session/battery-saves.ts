@@ -43,13 +43,13 @@ export class BatterySaves {
       });
   }
 
-  /** Resolves once everything is on the disk. */
-  async finish(): Promise<void> {
+  /** Resolves once everything is on the disk; with `backup`, what it replaces stays beside it. */
+  async finish({ backup = false } = {}): Promise<void> {
     await this.#writing;
-    await this.#writeChangedFiles();
+    await this.#writeChangedFiles(backup);
   }
 
-  async #writeChangedFiles(): Promise<void> {
+  async #writeChangedFiles(backup = false): Promise<void> {
     // All are read before the first wait, so that they belong to one moment.
     const contents = files.map(({ kind, name }) => ({
       content: this.#core.readMemory(kind),
@@ -58,7 +58,7 @@ export class BatterySaves {
     try {
       for (const { content, name } of contents) {
         if (content.length === 0 || this.#written.get(name)?.equals(content)) continue;
-        await writeFileAtomically(path.join(this.#folderPath, name), content, { backup: false });
+        await writeFileAtomically(path.join(this.#folderPath, name), content, { backup });
         this.#written.set(name, content);
       }
       this.#hasFailed = false;

@@ -102,7 +102,13 @@ export class GameSession {
   }
 
   loadState(state: Uint8Array): Promise<void> {
-    return this.#inTurn(() => this.#game.core.loadState(state));
+    const { core, saves } = this.#game;
+    return this.#inTurn(async () => {
+      // Most cores bring back the battery's content too, which may be older than the last save.
+      await saves.finish();
+      await core.loadState(state);
+      await saves.finish({ backup: true }).catch(() => {}); // has been reported
+    });
   }
 
   getDiscs(): Promise<DiscControlSnapshot> {
