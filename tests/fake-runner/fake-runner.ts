@@ -6,6 +6,7 @@
 //   [delay closeRom 300]  answer it after so many milliseconds
 //   [frames 5]            stop the picture after so many frames
 //   [size 640 480]        draw it in this size
+//   [outlive /some/file]  when asked to end, write this file a second later, and end then
 //   [exit Out of luck]    write this to standard error and exit with code 3
 import { mkdirSync, writeFileSync } from "node:fs";
 import { type AddressInfo, createServer, type Socket } from "node:net";
@@ -55,6 +56,15 @@ void new FrameClock(async () => {
 createInterface({ input: process.stdin })
   .on("line", (line) => receive(JSON.parse(line)))
   .on("close", () => process.exit(0));
+
+process.on("SIGTERM", () => {
+  const lastFilePath = findSwitch("outlive");
+  if (!lastFilePath) process.exit(0);
+  setTimeout(() => {
+    write(lastFilePath, "saved");
+    process.exit(0);
+  }, 1000);
+});
 
 function receive(command: RunnerCommandEnvelope): void {
   const { name, payload } = command;

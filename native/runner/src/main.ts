@@ -1,4 +1,4 @@
-import { createInterface } from "node:readline";
+import { readLines } from "../../../src/main/runner/read-lines.ts";
 import { automaticSink } from "./audio/speaker.ts";
 import { CommandDispatcher } from "./protocol/command-dispatcher.ts";
 import { sendMessage } from "./protocol/message-writer.ts";
@@ -20,12 +20,11 @@ const runner = new Runner(
 );
 const dispatcher = new CommandDispatcher(runner.commands, sendMessage);
 
-const longestFarewellMs = 5000;
+const longestFarewellMs = 10_000;
 let stopping = false;
 
-createInterface({ input: process.stdin })
-  .on("line", (line) => dispatcher.receiveLine(line))
-  .on("close", stop); // the host is gone
+readLines(process.stdin, (line) => dispatcher.receiveLine(line));
+process.stdin.on("end", stop); // the host is gone
 process.on("SIGTERM", stop).on("SIGINT", stop);
 process.stdout.on("error", () => {});
 process.on("uncaughtException", (error) => {

@@ -281,6 +281,20 @@ describe("the end of the runner", () => {
     );
   });
 
+  it("lets a runner that closes slowly finish what it saves before the next game loads", async () => {
+    controlTimers();
+    const lastFilePath = path.join(userDataPath, "battery.srm");
+    const host = startHost();
+    await host.play(`[ignore closeRom] [outlive ${lastFilePath}]`);
+    const closed = host.runner.closeRom({ sessionId: host.sessionId });
+    await vi.advanceTimersByTimeAsync(2_500);
+    await closed;
+    vi.useRealTimers();
+
+    await host.play("The next game");
+    expect(existsSync(lastFilePath)).toBe(true);
+  });
+
   it("gives a close all the time it needs while a clip is encoded", async () => {
     controlTimers();
     const host = startHost("[ignore saveReplayClip] [ignore closeRom]");

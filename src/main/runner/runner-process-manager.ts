@@ -75,6 +75,8 @@ export class RunnerProcessManager {
     supportedPlatformIds: [],
   };
   private runnerProcess: RunnerProcess | null = null;
+  /** Resolves once the runner stopped last is gone. */
+  private lastFarewell: Promise<void> | undefined;
   private latestLaunch: Payload<"loadRom"> | null = null;
 
   private readonly statusListeners = new ListenerSet<RunnerStatusSnapshot>();
@@ -211,7 +213,9 @@ export class RunnerProcessManager {
     if (this.runnerProcess || this.status.activeSession) {
       this.diagnostics.captureRunnerForceStopDiagnostic(reason);
     }
-    this.stopRunnerProcess("SIGKILL", "Native runner force-stopped.");
+    // One that closes slowly may still be writing what the game saved, to a disk that has to wake up.
+    const signal = reason === "closeRomTimeout" ? "SIGTERM" : "SIGKILL";
+    this.stopRunnerProcess(signal, "Native runner force-stopped.");
   }
 
   private spawnRunner(binaryPath: string): RunnerProcess {
@@ -276,7 +280,7 @@ export class RunnerProcessManager {
     const { runnerProcess } = this;
     this.forgetProcess();
     this.pendingCommands.rejectAll(new Error(detail), pendingCommandsResolvedOnExpectedRunnerStop);
-    runnerProcess?.end(signal);
+    if (runnerProcess) this.lastFarewell = runnerProcess.end(signal);
     this.showNoRunner("stopped", detail);
   }
 
@@ -311,6 +315,8 @@ export class RunnerProcessManager {
     const detail = `Loading ${payload.title} with ${payload.coreId}`;
     this.updateStatus({ ...this.status, detail, phase: "loading" });
     try {
+      // The game reads what the runner before may still be saving.
+      await this.lastFarewell;
       await this.sendCommandAndWait("loadRom", payload);
     } catch (error) {
       if (this.latestLaunch === payload && this.status.phase === "loading") {

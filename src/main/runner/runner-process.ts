@@ -1,6 +1,9 @@
 import { type ChildProcess, spawn } from "node:child_process";
-import type { Readable } from "node:stream";
 import type { RunnerCommandEnvelope } from "@retrovane/shared/emulation";
+import { readLines } from "./read-lines.ts";
+
+/** Longer than the runner gives itself to finish what it saves. */
+const longestFarewellMs = 12_000;
 
 interface RunnerProcessListener {
   onError(error: Error): void;
@@ -49,21 +52,19 @@ export class RunnerProcess {
     }
   }
 
-  end(signal: NodeJS.Signals): void {
+  /** Resolves once it is gone; one that no longer listens is killed. */
+  end(signal: NodeJS.Signals): Promise<void> {
     this.exitExpected = true;
     this.child.kill(signal);
+    return new Promise((resolve) => {
+      const timer = setTimeout(() => {
+        this.child.kill("SIGKILL");
+        resolve();
+      }, longestFarewellMs).unref();
+      this.child.once("close", () => {
+        clearTimeout(timer);
+        resolve();
+      });
+    });
   }
-}
-
-/** Lines end at "\n", "\r\n" or "\r" only: a game's title may hold other line separators. */
-function readLines(stream: Readable, onLine: (line: string) => void): void {
-  let line = "";
-  stream.setEncoding("utf8").on("data", (text: string) => {
-    const [rest = "", ...nextLines] = text.split(/\r\n|\r|\n/);
-    line += rest;
-    for (const nextLine of nextLines) {
-      onLine(line);
-      line = nextLine;
-    }
-  });
 }

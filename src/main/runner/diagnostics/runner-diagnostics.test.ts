@@ -128,15 +128,13 @@ it("mirrors the error output to a file of its own for each process, when asked t
 
   verbose.resetRunnerDiagnostics();
   verbose.recordStderr("of the first\n");
-  await vi.waitFor(async () => expect(await readLog()).toContain("of the first"));
+  await expect.poll(readLog).toContain("of the first");
   verbose.resetRunnerDiagnostics();
   verbose.recordStderr("one\n");
   verbose.recordStderr("two\n");
 
   const header = "\\[retrovane-runner\\] stderr log started \\S+Z\n";
-  await vi.waitFor(async () =>
-    expect(await readLog()).toMatch(new RegExp(`^${header}one\ntwo\n$`)),
-  );
+  await expect.poll(readLog).toMatch(new RegExp(`^${header}one\ntwo\n$`));
   vi.unstubAllEnvs();
   rmSync(folder, { recursive: true });
 });

@@ -44,7 +44,7 @@ function announcement(change: Partial<RawFrameStreamReadyPayload> = {}) {
 
 async function connect(): Promise<Socket> {
   client.connect(announcement());
-  await vi.waitFor(() => expect(tokens).toHaveLength(1));
+  await expect.poll(() => tokens).toHaveLength(1);
   return connections[0] as Socket;
 }
 
@@ -59,7 +59,7 @@ it("sends the token and delivers a frame split over many chunks", async () => {
     runner.write(Buffer.of(byte));
     await new Promise(setImmediate);
   }
-  await vi.waitFor(() => expect(frames).toHaveLength(1));
+  await expect.poll(() => frames).toHaveLength(1);
   const { data, ...description } = frames[0] as RawFramePayload;
   expect(description).toEqual({
     frameIndex: 7,
@@ -100,7 +100,7 @@ describe("of what arrives together", () => {
     runner.on("close", closed);
     runner.write(Buffer.concat(parts));
     if (staysOpen) await new Promise((resolve) => setTimeout(resolve, 50));
-    else await vi.waitFor(() => expect(closed).toHaveBeenCalled());
+    else await expect.poll(() => closed).toHaveBeenCalled();
     expect(frameIndexes()).toEqual(delivered);
     expect(closed).toHaveBeenCalledTimes(staysOpen ? 0 : 1);
   });
