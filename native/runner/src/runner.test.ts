@@ -185,13 +185,12 @@ test("ends soon after its host, even if something hangs", async () => {
   runner.send("loadState", { sessionId, slotId: "slot-1", stateFilePath }).catch(() => {});
   await runner.send("pause", { sessionId });
   await runner.stop("SIGTERM");
-}, 20_000);
+});
 
 test("closes a game while it still looks for encoders", async () => {
-  const tools = path.join(folder, "tools");
-  await mkdir(tools);
-  const slowTool = path.join(tools, "gst-launch-1.0");
-  await writeFile(slowTool, "#!/bin/sh\nexec cat /dev/zero > /dev/null\n", { mode: 0o755 });
+  const slowTool = path.join(folder, "gst-launch-1.0");
+  const endWithTest = '#!/bin/sh\nwhile [ -e "$0" ]; do sleep 0.1; done\n';
+  await writeFile(slowTool, endWithTest, { mode: 0o755 });
   const launch = await gameBoy();
   launch.clipRecordingSettings.gstreamerRuntime = {
     ...systemGStreamer,
@@ -386,7 +385,7 @@ test("records clips with picture, sound and the right length", async () => {
     expect(played.brightness[0]).toBeLessThan(50);
     if (startsBright) expect(played.brightness[1]).toBeGreaterThan(200);
   }
-}, 30_000);
+});
 
 test("leaves nothing behind of a recording that came to nothing", async () => {
   const launch = await gameBoy();

@@ -13,6 +13,7 @@ import type { CommandHandlers } from "./protocol/command-dispatcher.ts";
 import type { SendMessage } from "./protocol/message-writer.ts";
 import { GameSession } from "./session/game-session.ts";
 import { OpenedGame } from "./session/opened-game.ts";
+import { addChecksum, takeChecksum } from "./session/state-checksum.ts";
 import type { FrameOutput } from "./video/frame-output.ts";
 import type { Picture } from "./video/pixels.ts";
 import { encodePng } from "./video/png.ts";
@@ -100,7 +101,8 @@ export class Runner {
     saveState: async ({ previewFilePath, sessionId, slotId, stateFilePath }) => {
       const session = this.#getSession(sessionId);
       const preview = session.takePicture();
-      await writeFileAtomically(stateFilePath, await session.saveState(), { backup: false });
+      const state = addChecksum(await session.saveState());
+      await writeFileAtomically(stateFilePath, state, { backup: false });
       if (preview.width > 0) await writePicture(preview, previewFilePath);
       this.#send("saveStateWritten", { slotId });
     },
@@ -109,12 +111,15 @@ export class Runner {
         explainMissingFile("Nothing is saved in this slot yet."),
       );
       const session = this.#getSession(sessionId);
-      await session.loadState(state);
+      await session.loadState(takeChecksum(state));
       this.#send("saveStateLoaded", { session: session.describe(), slotId });
     },
 
-    getClipRecordingStatus: () =>
-      this.#session?.recorder.getStatus() ?? idleClipCaptureStatusSnapshot,
+    getClipRecordingStatus: async () => {
+      const session = this.#session;
+      const status = await session?.recorder.getStatus();
+      return status && session === this.#session ? status : idleClipCaptureStatusSnapshot;
+    },
     startClipRecording: ({ sessionId }) => this.#getSession(sessionId).startRecording(),
     stopClipRecording: ({ outputFilePath, sessionId, thumbnailFilePath }) =>
       this.#captureClip(sessionId, thumbnailFilePath, (recorder) =>

@@ -16,6 +16,8 @@ export type CommandHandlers = {
 const changesOfSession: readonly string[] = ["loadRom", "closeRom"];
 /** Sent with every move of a player, and their sender reads no reply. */
 const unanswered: readonly string[] = ["setInputState"];
+/** Its answer can take longer than the host waits for a game to close. */
+const slowQuestion = "getClipRecordingStatus";
 
 /** Runs the host's commands and answers each exactly once. */
 export class CommandDispatcher {
@@ -33,8 +35,12 @@ export class CommandDispatcher {
     const command = parseCommand(line);
     if (!command) return;
     const run = () => this.#run(command);
-    if (changesOfSession.includes(command.name)) void this.changeSession(run);
-    else this.#track(this.#lastChange.then(run));
+    if (changesOfSession.includes(command.name)) {
+      void this.changeSession(run);
+      return;
+    }
+    const running = this.#lastChange.then(run);
+    if (command.name !== slowQuestion) this.#track(running);
   }
 
   /** Waits for every command before it, and every command after it waits for it. */
