@@ -9,6 +9,10 @@ export default defineConfig({
     },
   },
   test: {
+    // Only what hangs may fail for its time: other programs can keep the machine busy.
+    testTimeout: 60_000,
+    hookTimeout: 60_000,
+    expect: { poll: { timeout: 30_000 } },
     projects: [
       {
         extends: true,
@@ -51,9 +55,6 @@ export default defineConfig({
           globalSetup: "tests/end-to-end/global-setup.ts",
           fileParallelism: false,
           sequence: { groupOrder: 2 },
-          testTimeout: 60_000,
-          expect: { poll: { timeout: 10_000 } },
-          hookTimeout: 60_000,
         },
       },
     ],

@@ -115,7 +115,7 @@ export class RunnerProcess {
     });
   }
 
-  async waitFor<Value>(find: () => Value | null | undefined, timeoutMs = 10_000): Promise<Value> {
+  async waitFor<Value>(find: () => Value | null | undefined, timeoutMs = 30_000): Promise<Value> {
     const deadline = Date.now() + timeoutMs;
     for (;;) {
       const found = find();

@@ -50,7 +50,7 @@ afterEach(() => {
 
 it("at a quit in mid-play, ends the runner and closes without asking the page", async () => {
   const blocker = start();
-  await vi.waitFor(() => expect(app.listenerCount("activate")).toBe(1));
+  await expect.poll(() => app.listenerCount("activate")).toBe(1);
   const [window] = FakeWindow.getAllWindows() as [FakeWindow];
   window.webContents.emit("did-finish-load");
   const stopBlocker = vi.spyOn(blocker, "stop");
@@ -63,17 +63,17 @@ it("at a quit in mid-play, ends the runner and closes without asking the page", 
 
 it("opens a window again only when there is none", async () => {
   start();
-  await vi.waitFor(() => expect(app.listenerCount("activate")).toBe(1));
+  await expect.poll(() => app.listenerCount("activate")).toBe(1);
   app.emit("activate");
   expect(FakeWindow.getAllWindows()).toHaveLength(1);
   FakeWindow.closeAll();
   app.emit("activate");
-  await vi.waitFor(() => expect(FakeWindow.getAllWindows()).toHaveLength(1));
+  await expect.poll(() => FakeWindow.getAllWindows()).toHaveLength(1);
 });
 
 it("comes to the front when it is started a second time", async () => {
   start();
-  await vi.waitFor(() => expect(FakeWindow.getAllWindows()).toHaveLength(1));
+  await expect.poll(() => FakeWindow.getAllWindows()).toHaveLength(1);
   app.emit("second-instance");
   expect(FakeWindow.getAllWindows()[0]?.calls.at(-1)).toEqual(["focus"]);
 });
@@ -95,7 +95,7 @@ it("says that it can't start, and quits", async () => {
     throw failure;
   });
   start();
-  await vi.waitFor(() => expect(quit).toHaveBeenCalledOnce());
+  await expect.poll(() => quit).toHaveBeenCalledOnce();
   expect(error.mock.calls).toEqual([["Failed to start Retrovane Desktop.", failure]]);
   expect(FakeWindow.getAllWindows()).toEqual([]);
 });

@@ -72,7 +72,7 @@ it("saves also when no window asks and the runner refuses", async () => {
   setVideoPerformanceMode.mockRejectedValueOnce(new Error("refused"));
   const wide = { ...video, aspectRatio: "wide", displayMode: "fullscreen" };
   expect(await ask("saveVideoSettings", wide)).toEqual({ ...defaults, video: wide });
-  await vi.waitFor(() =>
-    expect(warn).toHaveBeenCalledWith("Failed to apply video performance mode.", expect.any(Error)),
-  );
+  await expect
+    .poll(() => warn)
+    .toHaveBeenCalledWith("Failed to apply video performance mode.", expect.any(Error));
 });

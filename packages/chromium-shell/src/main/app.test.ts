@@ -14,7 +14,6 @@ import { app, BrowserWindow } from "./index.ts";
 const profile = mkdtempSync(path.join(os.tmpdir(), "chromium-shell-app-"));
 const program = path.join(import.meta.dirname, "testing", "lifecycle-program.ts");
 const page = path.join(import.meta.dirname, "..", "page", "testing", "index.html");
-vi.setConfig({ testTimeout: 30_000 });
 let stopDisplay: () => void;
 
 beforeAll(async () => {
@@ -60,7 +59,7 @@ test("a second start with the same profile ends before it is ready, and the firs
     if (step === "second-instance") first.kill("SIGKILL");
   }
   expect(steps.at(-1)).toBe("second-instance");
-  await vi.waitFor(() => expect(isProfileLocked()).toBe(false), 20_000);
+  await expect.poll(isProfileLocked).toBe(false);
 });
 
 test("a killed program takes its browser with it", async () => {
@@ -70,7 +69,7 @@ test("a killed program takes its browser with it", async () => {
     expect(isProfileLocked()).toBe(true);
     running.kill("SIGKILL");
   }
-  await vi.waitFor(() => expect(isProfileLocked()).toBe(false), 20_000);
+  await expect.poll(isProfileLocked).toBe(false);
 });
 
 test("a program that refuses to end without its window goes on", () => {

@@ -79,7 +79,7 @@ test("navigation and new windows are the back end's to decide", async () => {
     [{ url: "https://example.com/opened" }],
     [{ url: "https://example.com/linked" }],
   ]);
-  await vi.waitFor(() => expect(refuse.mock.lastCall?.[0].url).toBe("https://example.com/left"));
+  await expect.poll(() => refuse.mock.lastCall?.[0].url).toBe("https://example.com/left");
   expect(await inPage(window, "document.links.length")).toBe(2);
 });
 
@@ -100,10 +100,11 @@ test("the browser's own windows have no place beside the page", async () => {
 
   const session = await (await window.webContents.page).session;
   await session.send("Target.createTarget", { url: "chrome://settings", newWindow: true });
-  await vi.waitFor(async () => {
+  const listPages = async () => {
     const { targetInfos } = await session.send("Target.getTargets", { filter: [{ type: "page" }] });
-    expect(targetInfos.map(({ url }) => url)).toEqual(["http://retrovane.localhost/index.html"]);
-  });
+    return targetInfos.map(({ url }) => url);
+  };
+  await expect.poll(listPages).toEqual(["http://retrovane.localhost/index.html"]);
 });
 
 test("a window opens in the state that it was given while hidden", async () => {
@@ -116,9 +117,7 @@ test("a window opens in the state that it was given while hidden", async () => {
 test("the user can't make the window smaller than its minimum", async () => {
   window = await windows.open({ width: 900, height: 700, minWidth: 800, minHeight: 600 });
   await inPage(window, "resizeTo(300, 650)");
-  await vi.waitFor(async () => {
-    expect(await inPage(window, "[outerWidth, outerHeight]")).toEqual([800, 650]);
-  });
+  await expect.poll(() => inPage(window, "[outerWidth, outerHeight]")).toEqual([800, 650]);
 });
 
 test("the page's storage is there again at the next start", async () => {

@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { powerSaveBlocker } from "./index.ts";
 import { inPage, useTestWindows } from "./testing/test-window.ts";
 
@@ -22,12 +22,12 @@ test("the display is kept awake until the last blocker stops", async () => {
 
   const first = powerSaveBlocker.start("prevent-display-sleep");
   const second = powerSaveBlocker.start("prevent-display-sleep");
-  await vi.waitFor(async () => expect(await lockStates()).toEqual([false]));
+  await expect.poll(lockStates).toEqual([false]);
 
   powerSaveBlocker.stop(first);
   expect(powerSaveBlocker.isStarted(second)).toBe(true);
   expect(await lockStates()).toEqual([false]);
 
   powerSaveBlocker.stop(second);
-  await vi.waitFor(async () => expect(await lockStates()).toEqual([true]));
+  await expect.poll(lockStates).toEqual([true]);
 });

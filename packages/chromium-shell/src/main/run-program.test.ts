@@ -3,7 +3,7 @@ import { mkdtempSync, readFileSync } from "node:fs";
 import { rm } from "node:fs/promises";
 import os from "node:os";
 import path from "node:path";
-import { afterAll, expect, test, vi } from "vitest";
+import { afterAll, expect, test } from "vitest";
 
 const folder = mkdtempSync(path.join(os.tmpdir(), "chromium-shell-run-"));
 afterAll(() => rm(folder, { recursive: true }));
@@ -20,7 +20,6 @@ test.skipIf(process.platform === "win32")(
     setInterval(() => existsSync(${JSON.stringify(notes)}) && process.exit(), 10);
   `;
     spawn(process.execPath, ["--import", "tsx", "--input-type=module", "-e", application]);
-    await vi.waitFor(() => expect(readFileSync(notes, "utf8")).toBe("closed\n"), 20_000);
+    await expect.poll(() => readFileSync(notes, "utf8")).toBe("closed\n");
   },
-  30_000,
 );

@@ -156,7 +156,7 @@ describe("a game's id", () => {
     expect(await keep("Game.iso", deleted)).toEqual(second);
     await largeFile("first");
     await expect(keep("Game.iso", deleted)).rejects.toThrow("deleted");
-  }, 30_000);
+  });
 
   it.each(["loose files", "ZIP archives"])(
     "tells games with the same sheet apart, from %s",

@@ -38,7 +38,7 @@ describe("play time", () => {
   it("is stored every 30 seconds and when the game closes, in whole seconds", async () => {
     await runs({});
     playFor(30.2);
-    await vi.waitFor(async () => expect((await readMetrics()).a?.secondsPlayed).toBe(30));
+    await expect.poll(async () => (await readMetrics()).a?.secondsPlayed).toBe(30);
     playFor(65.2);
     await runs({ title: "The same session" });
     await runs(null);
@@ -112,7 +112,7 @@ it("announces when a session starts and ends, and leaves the game in peace betwe
   await runs({});
   await runs({});
   playFor(60);
-  await vi.waitFor(async () => expect((await readMetrics()).a?.secondsPlayed).toBe(60));
+  await expect.poll(async () => (await readMetrics()).a?.secondsPlayed).toBe(60);
   expect(notifyChanged).toHaveBeenCalledTimes(1);
   await runs(null);
   await runs(null);

@@ -1,7 +1,7 @@
 import { setImmediate } from "node:timers/promises";
 import type { DesktopLibrarySnapshot } from "@retrovane/shared/library";
 import { createDefaultDesktopSettingsRecord } from "@retrovane/shared/settings";
-import { beforeEach, expect, it, vi } from "vitest";
+import { beforeEach, expect, it } from "vitest";
 import type { DesktopSettingsFile } from "../../settings/settings-file.ts";
 import type { DesktopLibraryScanner } from "../scan/library-scanner.ts";
 import { DesktopLibrarySnapshotReader } from "./library-snapshot-reader.ts";
@@ -30,7 +30,7 @@ beforeEach(() => {
 
 const request = () =>
   reader.getSnapshot().then((snapshot: DesktopLibrarySnapshot) => snapshot.featuredGameId);
-const scansBegun = (count: number) => vi.waitFor(() => expect(endScan).toHaveLength(count));
+const scansBegun = (count: number) => expect.poll(() => endScan).toHaveLength(count);
 
 it("shares one scan, and its result until something changes", async () => {
   const requests = [request(), request()];

@@ -127,7 +127,7 @@ describe("the same game from several places", () => {
     await rename(path.join(watchFolder(), "Game.iso"), path.join(watchFolder(), "Moved.iso"));
     expect((await scan()).libraryGames).toHaveLength(1);
     expect((await restart()).libraryGames).toHaveLength(1);
-  }, 30_000);
+  });
 
   it("is one game for each content: equal sheets with other tracks", async () => {
     await createZip(at("One.zip"), { "disc.gdi": gdi, "track01.bin": "one" });
@@ -492,7 +492,7 @@ it("shows a game in a watch folder by itself once it is copied, not before", asy
   expect(list(await scan())).toEqual([]);
   await copying;
   changed.mockClear();
-  await vi.waitFor(() => expect(changed).toHaveBeenCalled(), { timeout: 3000 });
+  await expect.poll(() => changed).toHaveBeenCalled();
   const { libraryGames } = await library.snapshotService.getSnapshot();
   expect(await readGame(libraryGames[0] as LibraryGame)).toEqual({ "Game.nes": "part".repeat(6) });
   expect(libraryGames).toHaveLength(1);

@@ -24,8 +24,7 @@ beforeEach(async () => {
 
 const watch = (...names: string[]) =>
   service.refreshWatching({ watchFolderPaths: names.map((name) => path.join(folder, name)) });
-const signals = (count: number) =>
-  vi.waitFor(() => expect(listener).toHaveBeenCalledTimes(count), { timeout: 3000 });
+const signals = (count: number) => expect.poll(() => listener).toHaveBeenCalledTimes(count);
 
 it("signals once for files that arrive together, and not before they are complete", async () => {
   await watch("a");

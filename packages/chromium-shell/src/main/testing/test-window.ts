@@ -5,7 +5,7 @@ import os from "node:os";
 import path from "node:path";
 import type { BrowserWindowConstructorOptions } from "electron";
 import { build } from "vite";
-import { afterAll, beforeAll, vi } from "vitest";
+import { afterAll, beforeAll } from "vitest";
 import { startVirtualDisplay } from "../../../../../tests/virtual-display.ts";
 import { app, BrowserWindow } from "../index.ts";
 
@@ -19,8 +19,6 @@ interface TestWindows {
 
 /** Gives the file's tests a screen, a browser profile and a bridge script. */
 export function useTestWindows(): TestWindows {
-  // A browser takes its time on a busy machine.
-  vi.setConfig({ hookTimeout: 30_000, testTimeout: 30_000 });
   const folder = mkdtempSync(path.join(os.tmpdir(), "chromium-shell-"));
   let stopDisplay = () => {};
 
