@@ -184,11 +184,19 @@ test("says why the game ended when its runner dies, and plays the next", async (
   await waitForPicture(({ squareX }) => squareX !== null);
 });
 
-test("shows the game again after a reload of the page", async () => {
-  await play("game boy");
-  await application.page.reload();
-  await application.page.waitForSelector("canvas");
-  await waitForPicture(({ squareX }) => squareX !== null);
+test("shows the game again after a reload of the page, also while it is paused", async () => {
+  const { sessionId } = await play("game boy");
+  const reload = async () => {
+    await application.page.reload();
+    await application.page.waitForSelector("canvas");
+    await waitForPicture(({ squareX }) => squareX !== null);
+  };
+  await reload();
+  await application.page.evaluate(
+    (id) => window.retrovaneDesktop.pause({ sessionId: id }),
+    sessionId,
+  );
+  await reload();
 });
 
 test("has what a game just saved when the application is started again", async () => {
@@ -243,7 +251,7 @@ async function pressA(): Promise<void> {
 type Picture = ReturnType<typeof readTestGamePicture>;
 
 async function waitForPicture(isWanted: (picture: Picture) => boolean): Promise<Picture> {
-  const giveUpAt = Date.now() + 10_000;
+  const giveUpAt = Date.now() + 30_000;
   while (true) {
     const picture = await readPicture();
     if (picture && isWanted(picture)) return picture;

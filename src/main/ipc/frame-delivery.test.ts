@@ -141,6 +141,17 @@ describe("the way to a window", () => {
     expect(window.listenerCount("closed")).toBe(1);
   });
 
+  it("brings a paused game's last frame to a page that was loaded again", () => {
+    deliver(frame(1));
+    ports[0]?.emit("close");
+    vi.advanceTimersByTime(1000);
+    expect(ports[1]?.postMessage.mock.calls).toEqual([[frame(1)]]);
+    ports[1]?.emit("close");
+    scheduler.clear();
+    vi.advanceTimersByTime(1000);
+    expect(ports).toHaveLength(2);
+  });
+
   it("is closed to frames that a page would only show late", () => {
     deliver(frame(1));
     const [port] = ports as [FakePort];

@@ -8,14 +8,18 @@ const switchedOffValues = ["0", "false", "FALSE", "no", "NO"];
 /** A page that hangs would else leave the back end with all frames since. */
 const maxFramesBehind = 2;
 
+const repeatDelayMs = 500;
+
 /** Only the Chromium shell tells how many bytes the page hasn't taken yet. */
 type RawFramePort = MessagePortMain & { bufferedAmount?: number };
 
 /** Keeps the newest frame and hands it to the windows at an even pace. */
 export class FrameIpcDeliveryScheduler {
   private pendingFrame: FrameReadyEventPayload | null = null;
+  private lastFrame: FrameReadyEventPayload | null = null;
   private lastDeliveryAtMs = Number.NEGATIVE_INFINITY;
   private scheduledDelivery: NodeJS.Timeout | null = null;
+  private scheduledRepeat: NodeJS.Timeout | null = null;
   private readonly rawFramePorts = new WeakMap<BrowserWindow, MessagePortMain>();
   private readonly portDisabledWindows = new WeakSet<BrowserWindow>();
   private readonly metrics: FrameDeliveryMetrics | null;
@@ -51,6 +55,7 @@ export class FrameIpcDeliveryScheduler {
     if (this.scheduledDelivery) clearTimeout(this.scheduledDelivery);
     this.scheduledDelivery = null;
     this.pendingFrame = null;
+    this.lastFrame = null;
     this.metrics?.restart();
   }
 
@@ -59,12 +64,21 @@ export class FrameIpcDeliveryScheduler {
     this.scheduledDelivery = null;
     this.pendingFrame = null;
     if (!frame) return;
+    this.lastFrame = frame;
     this.lastDeliveryAtMs = performance.now();
     const windows = this.listTargets();
     for (const window of windows) {
       if (!window.isDestroyed()) this.deliverFrame(window, frame);
     }
     this.metrics?.recordDelivered(frame, windows.length, performance.now() - this.lastDeliveryAtMs);
+  }
+
+  /** A page that was loaded again must show a paused game too, of which no further frame comes. */
+  private repeatLastFrame(): void {
+    this.scheduledRepeat ??= setTimeout(() => {
+      this.scheduledRepeat = null;
+      if (this.lastFrame && !this.pendingFrame) this.enqueue(this.lastFrame);
+    }, repeatDelayMs).unref();
   }
 
   /** Raw frames go over a port of the window's own; whatever can't goes over the event channel. */
@@ -100,6 +114,7 @@ export class FrameIpcDeliveryScheduler {
       port.close();
     };
     port.on("close", cleanUp);
+    port.once("close", () => this.repeatLastFrame());
     window.on("closed", cleanUp);
     port.start();
     this.rawFramePorts.set(window, port);
