@@ -2,11 +2,12 @@ import {
   EncodedAudioPacketSource,
   EncodedPacket,
   EncodedVideoPacketSource,
-  FilePathTarget,
   Mp4OutputFormat,
   Output,
+  StreamTarget,
 } from "mediabunny";
 import { type ClipPacket, clipSampleRate } from "./clip-encoder.ts";
+import { createFileStream } from "./file-stream.ts";
 
 /** An MP4 file in the making; packets go to the disk as they come. */
 export class ClipFile {
@@ -26,7 +27,7 @@ export class ClipFile {
     };
     this.#output = new Output({
       format: new Mp4OutputFormat({ fastStart: false }),
-      target: new FilePathTarget(filePath),
+      target: new StreamTarget(createFileStream(filePath), { chunked: true }),
     });
     this.#output.addVideoTrack(this.#picture);
     this.#output.addAudioTrack(this.#sound);
