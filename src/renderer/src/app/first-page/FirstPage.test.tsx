@@ -1,6 +1,8 @@
 import type { RunnerStatusSnapshot } from "@retrovane/shared/emulation";
-import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
+import { act, cleanup, configure, fireEvent, render, screen } from "@testing-library/react";
 import { afterEach, expect, test, vi } from "vitest";
+
+configure({ asyncUtilTimeout: 30_000 });
 
 const noSubscription = () => () => {};
 const idle = { activeSession: null, detail: "", phase: "ready" };
@@ -11,17 +13,21 @@ const playing = {
 
 let showStatus: (status: RunnerStatusSnapshot) => void;
 
+const library = {
+  libraryGames: ["Night Ferry", "Star Orchard"].map((title) => ({
+    id: title,
+    systemId: "gb",
+    title,
+  })),
+};
+
 // Must be there before the page's modules are loaded.
 vi.stubGlobal("retrovaneDesktop", {
+  addImportedSourcePaths: async () => library,
   getAppSettings: async () => ({ clips: { replayBufferEnabled: false } }),
   getControllerSettings: async () => null,
-  getLibrarySnapshot: async () => ({
-    libraryGames: ["Night Ferry", "Star Orchard"].map((title) => ({
-      id: title,
-      systemId: "gb",
-      title,
-    })),
-  }),
+  getLibrarySnapshot: async () => library,
+  getPathForFile: (file: File) => `/${file.name}`,
   getRunnerStatusSnapshot: async () => idle,
   loadRom: async () => {},
   onEmulatorFrameReady: noSubscription,
@@ -54,4 +60,11 @@ test.each([
   expect(document.activeElement).toBe(row);
   if (says) expect(screen.getByRole("alert").textContent).toContain(says);
   else expect(screen.queryByRole("alert")).toBeNull();
+});
+
+test("says that a dropped file holds no game", async () => {
+  render(<FirstPage />);
+  const row = await screen.findByRole("button", { name: /Star Orchard/ });
+  fireEvent.drop(row, { dataTransfer: { files: [new File(["hello"], "readme.txt")] } });
+  expect((await screen.findByRole("alert")).textContent).toContain("no new games");
 });

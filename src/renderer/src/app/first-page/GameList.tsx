@@ -41,7 +41,11 @@ export function GameList({ attempt, onPlay }: GameListProps) {
   const importDroppedFiles = (event: DragEvent) => {
     event.preventDefault();
     const importedSourcePaths = [...event.dataTransfer.files].map(desktop.getPathForFile);
-    update(() => desktop.addImportedSourcePaths({ importedSourcePaths }));
+    update(async () => {
+      const next = await desktop.addImportedSourcePaths({ importedSourcePaths });
+      if (next.libraryGames.length > (library?.libraryGames.length ?? 0)) return next;
+      throw new Error("There are no new games in it.");
+    });
   };
 
   return (

@@ -67,9 +67,11 @@ export function PlayScreen({ attempt, session }: PlayScreenProps) {
         desktop.setInputState({ inputState: keyboard.readInputState(heldCodes), sessionId }),
       );
 
+    // Actions wait for the release, since Esc leaves full screen when it is held for long.
+    const longHeldCodes = new Set<string>();
     const press = (event: KeyboardEvent) => {
-      const action = actions.find(({ code }) => code === event.code);
-      if (action && !event.repeat) attempt(() => action.run(sessionId), action.done);
+      if (event.repeat) longHeldCodes.add(event.code);
+      else longHeldCodes.delete(event.code);
       if (!keyboard.plays(event.code)) return;
       event.preventDefault();
       if (event.repeat) return;
@@ -77,6 +79,9 @@ export function PlayScreen({ attempt, session }: PlayScreenProps) {
       send();
     };
     const release = (event: KeyboardEvent) => {
+      const action = actions.find(({ code }) => code === event.code);
+      if (action && !longHeldCodes.has(event.code))
+        attempt(() => action.run(sessionId), action.done);
       if (heldCodes.delete(event.code)) send();
     };
     const releaseAll = () => {
