@@ -389,17 +389,7 @@ test("records clips with picture, sound and the right length", async () => {
 
 test("leaves nothing behind of a recording that came to nothing", async () => {
   const launch = await gameBoy();
-  const { cacheDirectoryPath } = launch.clipRecordingSettings;
-  const listRemains = () => readdir(cacheDirectoryPath).catch(() => []);
-  await runner.send("startClipRecording", { sessionId: await runner.load(launch) });
-  await expect.poll(listRemains).not.toEqual([]);
-  await runner.stop("SIGKILL");
-
-  runner = new RunnerProcess(program);
   const sessionId = await runner.load(launch);
-  await runner.send("getClipRecordingStatus", {});
-  expect(await listRemains()).toEqual([]);
-
   await runner.waitForPicture();
   await runner.send("pause", { sessionId });
   await runner.send("startClipRecording", { sessionId });
@@ -408,7 +398,7 @@ test("leaves nothing behind of a recording that came to nothing", async () => {
   await expect(
     runner.send("stopClipRecording", { outputFilePath, sessionId, thumbnailFilePath }),
   ).rejects.toThrow("has not moved");
-  expect(await listRemains()).toEqual([]);
+  expect(await readdir(launch.clipRecordingSettings.cacheDirectoryPath)).toEqual([]);
 });
 
 test("keeps two recordings, one begun before the other was written, also without thumbnails", async () => {

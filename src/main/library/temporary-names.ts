@@ -26,9 +26,9 @@ export function isLeftoverTemporaryName(
   isRunning: (processId: number) => boolean = () => false,
 ): boolean {
   const origin = readOrigin(name);
-  if (!origin) return false;
-  if (origin.processId === process.pid) return origin.time < performance.timeOrigin;
-  return !isRunning(origin.processId);
+  // The runner may have begun a file since this process started.
+  if (!origin || origin.time >= performance.timeOrigin) return false;
+  return origin.processId === process.pid || !isRunning(origin.processId);
 }
 
 function readOrigin(name: string): { processId: number; time: number } | undefined {

@@ -21,7 +21,9 @@ export class ClipRecorder {
 
   constructor(settings: ClipRecordingSettings, timing: Timing) {
     this.#settings = settings;
-    this.#ready = this.#prepare(timing);
+    this.#ready = createFormat(settings, timing).then((format) => {
+      this.#format = format;
+    });
   }
 
   add(frame: PlayedFrame): void {
@@ -75,11 +77,6 @@ export class ClipRecorder {
   async close(): Promise<void> {
     this.#replay?.stop();
     await this.#recording?.discard();
-  }
-
-  async #prepare(timing: Timing): Promise<void> {
-    await ManualRecording.removeRemains(this.#settings.cacheDirectoryPath);
-    this.#format = await createFormat(this.#settings, timing);
   }
 
   #explainFault(): string | null {

@@ -1,7 +1,7 @@
-import { randomUUID } from "node:crypto";
 import { mkdirSync } from "node:fs";
 import { rename, rm } from "node:fs/promises";
 import path from "node:path";
+import { createTemporaryPath } from "../../../../src/main/library/temporary-names.ts";
 import type { CorePicture } from "../core/loaded-core.ts";
 import { ClipEncoder, type ClipFormat, type PlayedFrame } from "./clip-encoder.ts";
 import { ClipFile } from "./clip-file.ts";
@@ -12,15 +12,10 @@ export class ManualRecording {
   readonly #file: ClipFile;
   readonly #cachePath: string;
 
-  /** Removes what a crash in the middle of a recording left behind. */
-  static async removeRemains(cacheFolderPath: string): Promise<void> {
-    await rm(cacheFolderPath, { force: true, recursive: true }).catch(() => {});
-  }
-
   constructor(format: ClipFormat, firstPicture: CorePicture, cacheFolderPath: string) {
     mkdirSync(cacheFolderPath, { recursive: true });
-    // The one before may still be finishing.
-    this.#cachePath = path.join(cacheFolderPath, `${randomUUID()}.mp4`);
+    // The recording before may still be finishing; what a crash leaves, the host removes.
+    this.#cachePath = createTemporaryPath(path.join(cacheFolderPath, "recording.mp4"));
     this.#encoder = new ClipEncoder(format, firstPicture, (packet) => this.#file.add(packet));
     this.#file = new ClipFile(this.#cachePath, this.#encoder);
   }

@@ -30,7 +30,10 @@ export class DesktopManagedLibraryDirectoryService {
       ].map((directoryPath) => mkdir(directoryPath, { recursive: true })),
     );
     await Promise.all([
+      removeLeftovers(paths.clipsDirectoryPath, { recursive: true }),
       removeLeftovers(paths.romsDirectoryPath, { recursive: true }),
+      removeLeftovers(paths.saveStatesDirectoryPath, { recursive: true }),
+      removeLeftovers(paths.screenshotsDirectoryPath, { recursive: true }),
       removeLeftovers(paths.metadataDirectoryPath, { recursive: true }),
       removeLeftovers(paths.preferencesDirectoryPath, { recursive: false }),
       removeLeftovers(path.dirname(paths.rootDirectoryPath), { recursive: false }),

@@ -27,6 +27,7 @@ it("makes the folders and removes what an interrupted run left behind", async ()
     `managed-library/roms/${id}/Game.nes`,
     `managed-library/roms/${id}/Game.nes.tmp-abc`,
     createTemporaryPath(`managed-library/roms/${id}/Now.nes`),
+    `managed-library/save-states/${id}/mgba/.slot-1.ss.1.${Date.now()}.${uuid}.tmp`,
     "managed-library/metadata/library-game-metadata.json",
   ];
   const stale = [
@@ -35,6 +36,9 @@ it("makes the folders and removes what an interrupted run left behind", async ()
     `managed-library/roms/import.tmp-${process.pid}-1700000000000/Game.nes`,
     `managed-library/metadata/disc-sets/.a.m3u.1.1700000000000.${uuid}.tmp`,
     `managed-library/preferences/.a.json.1.1700000000000.${uuid}.tmp`,
+    `managed-library/clips/.recording-cache/${id}/recording.mp4.tmp-1-1700000000000`,
+    `managed-library/save-states/${id}/mgba/.autosave.ss.1.1700000000000.${uuid}.tmp`,
+    `managed-library/screenshots/${id}/.a.png.1.1700000000000.${uuid}.tmp`,
     `.settings.json.1.1700000000000.${uuid}.tmp`,
   ];
   await writeNames([...kept, ...stale]);
