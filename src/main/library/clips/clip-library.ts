@@ -31,6 +31,7 @@ import {
 } from "../media/entry-texts.ts";
 import {
   createCacheKey,
+  gamesAtOnce,
   listSubdirectoryNames,
   openDirectory,
   readEntryDirectories,
@@ -40,6 +41,7 @@ import {
   createDesktopClipLibraryThumbnailUrl,
   createDesktopClipLibraryVideoUrl,
 } from "../media/media-urls.ts";
+import { mapSideBySide } from "../scan/map-side-by-side.ts";
 
 const videoExtension = ".mp4";
 const maxTitleLength = 120;
@@ -141,7 +143,7 @@ export class DesktopClipLibraryService {
     const gameIds = gameId
       ? [gameId]
       : (await listSubdirectoryNames(clipsDirectoryPath)).filter((name) => !name.startsWith("."));
-    const entries = await Promise.all(gameIds.map((id) => this.listEntriesForGame(id)));
+    const entries = await mapSideBySide(gameIds, gamesAtOnce, (id) => this.listEntriesForGame(id));
     return sortNewestFirst(entries.flat(), (entry) => entry.createdAt);
   }
 

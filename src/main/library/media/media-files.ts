@@ -1,6 +1,11 @@
 import type { Stats } from "node:fs";
 import { mkdir, readdir } from "node:fs/promises";
 import { shell } from "electron";
+import { mapSideBySide } from "../scan/map-side-by-side.ts";
+
+/** A system may allow few open files, and an entry that can't be opened is left out. */
+const entriesAtOnce = 16;
+export const gamesAtOnce = 8;
 
 export function createCacheKey(file: Stats): string {
   return String(file.mtimeMs);
@@ -18,8 +23,8 @@ export async function readEntryDirectories<Entry>(
   readEntry: (entryId: string) => Promise<Entry | null>,
 ): Promise<Entry[]> {
   const entryIds = await listSubdirectoryNames(directoryPath);
-  const entries = await Promise.all(
-    entryIds.map((entryId) => readEntry(entryId).catch(() => null)),
+  const entries = await mapSideBySide(entryIds, entriesAtOnce, (entryId) =>
+    readEntry(entryId).catch(() => null),
   );
   return entries.filter((entry) => entry !== null);
 }

@@ -19,11 +19,13 @@ import {
 } from "../media/entry-texts.ts";
 import {
   createCacheKey,
+  gamesAtOnce,
   listSubdirectoryNames,
   readEntryDirectories,
   sortNewestFirst,
 } from "../media/media-files.ts";
 import { createDesktopSaveStateLibraryPreviewUrl } from "../media/media-urls.ts";
+import { mapSideBySide } from "../scan/map-side-by-side.ts";
 import { DesktopSaveStateLibraryArchiveCodec } from "./save-state-archive.ts";
 import {
   normalizeSaveStateLibraryEntryMetadata,
@@ -96,7 +98,7 @@ export class DesktopSaveStateLibraryService {
     const { saveStateLibraryDirectoryPath } = this.paths.getPaths();
     await mkdir(saveStateLibraryDirectoryPath, { recursive: true });
     const gameIds = gameId ? [gameId] : await listSubdirectoryNames(saveStateLibraryDirectoryPath);
-    const entries = await Promise.all(gameIds.map((id) => this.listEntriesForGame(id)));
+    const entries = await mapSideBySide(gameIds, gamesAtOnce, (id) => this.listEntriesForGame(id));
     return sortNewestFirst(entries.flat(), (entry) => entry.updatedAt);
   }
 
