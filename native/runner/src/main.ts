@@ -25,7 +25,8 @@ let stopping = false;
 
 readLines(process.stdin, (line) => dispatcher.receiveLine(line));
 process.stdin.on("end", stop); // the host is gone
-process.on("SIGTERM", stop).on("SIGINT", stop);
+process.on("SIGTERM", stop);
+process.on("SIGINT", () => {}); // Ctrl+C reaches the host too, which may have a clip to keep
 process.stdout.on("error", () => {});
 process.on("uncaughtException", (error) => {
   // The host shows the last line.

@@ -201,6 +201,14 @@ test("closes a game while it still looks for encoders", async () => {
   await runner.send("closeRom", { sessionId });
 });
 
+test("leaves it to the host what Ctrl+C in their terminal does", async () => {
+  const sessionId = await runner.load(await gameBoy());
+  runner.process.kill("SIGINT");
+  await runner.send("pause", { sessionId });
+  await runner.send("resume", { sessionId });
+  await runner.waitForPicture();
+});
+
 test("says what is wrong with a launch, and still plays the next", async () => {
   const launch = await gameBoy();
   const broken = path.join(folder, "broken.gba");
