@@ -10,6 +10,7 @@ export const EnvironmentRequest = {
   systemDirectory: 9,
   setPixelFormat: 10,
   setDiscControl: 13,
+  useGraphicsCard: 14,
   getOption: 15,
   setOptions: 16,
   optionsChanged: 17,

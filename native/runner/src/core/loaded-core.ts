@@ -63,6 +63,7 @@ export class LoadedCore {
   };
   timing: Timing = { framesPerSecond: 60, sampleRate: 48_000 };
   discDrive: DiscDrive | null = null;
+  wantsGraphicsCard = false;
 
   readonly #library: LibraryHandle;
   readonly #settings: CoreSettings;
@@ -218,6 +219,9 @@ export class LoadedCore {
       case EnvironmentRequest.setOptions:
         this.#takeOptions(data);
         return true;
+      case EnvironmentRequest.useGraphicsCard:
+        this.wantsGraphicsCard = true;
+        return false;
       case EnvironmentRequest.getOption: {
         const option = koffi.decode(data, Option);
         const value = this.#options.get(koffi.decode.string(option.key));

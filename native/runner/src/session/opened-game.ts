@@ -30,8 +30,11 @@ export class OpenedGame {
     try {
       file = await openGameFile(launch.source, core.needsFilePath);
       if (!(await core.loadGame(file.filePath, file.content))) {
+        const reason = core.wantsGraphicsCard
+          ? "needs the graphics card, which this runner cannot use"
+          : "does not support it";
         throw new Error(
-          `${launch.title} could not be loaded. The game file may be damaged, or ${launch.coreId} does not support it.`,
+          `${launch.title} could not be loaded. The game file may be damaged, or ${launch.coreId} ${reason}.`,
         );
       }
       if (launch.controllerDeviceId) core.plugInController(launch.controllerDeviceId);
