@@ -1,11 +1,18 @@
 import type { CheatSet } from "@retrovane/shared/cheats";
 
-/** One code for each set that is switched on, in the form that cores take. */
+/** On these consoles each line is a code of its own; on the others those of a set belong together. */
+const singleLinePlatformIds = ["nes", "snes", "genesis", "sms", "gg"];
+/** The cores of these consoles crash on a longer text. */
+const longestLineBytes = 255;
+
+/** The codes of all sets that are switched on, in the form that cores take. */
 export function createCheatCodes(cheatSets: readonly CheatSet[]): string[] {
   return cheatSets
     .filter((set) => set.enabled)
-    .map(({ lines, platformId }) =>
-      lines.flatMap((line) => toLongForm(line, platformId)).join("+"),
+    .flatMap(({ lines, platformId }) =>
+      singleLinePlatformIds.includes(platformId)
+        ? lines.filter((line) => Buffer.byteLength(line) <= longestLineBytes)
+        : lines.flatMap((line) => toLongForm(line, platformId)).join("+"),
     );
 }
 
