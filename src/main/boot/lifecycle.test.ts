@@ -1,8 +1,12 @@
+import { readFileSync } from "node:fs";
+import path from "node:path";
 import type { RunnerStatusSnapshot } from "@retrovane/shared/emulation";
 import { defaultDesktopAudioVideoSettingsSnapshot as settings } from "@retrovane/shared/settings";
 import { app, protocol } from "electron";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { DesktopManagedLibraryPathResolver } from "../library/managed/managed-library-paths.ts";
+import { createTestFolder } from "../library/testing/test-files.ts";
+import { JsonRecordFile } from "../persistence/json-record-file.ts";
 import { DesktopGameplayPowerSaveBlocker } from "../power/gameplay-power-save-blocker.ts";
 import { DesktopDisplayModeService } from "../settings/display-mode.ts";
 import { FakeWindow } from "../windows/testing/fake-window.ts";
@@ -43,9 +47,8 @@ beforeEach(() => {
 });
 
 afterEach(() => {
-  for (const event of ["activate", "before-quit", "second-instance", "window-all-closed"]) {
-    app.removeAllListeners(event);
-  }
+  const events = ["activate", "before-quit", "second-instance", "will-quit", "window-all-closed"];
+  for (const event of events) app.removeAllListeners(event);
 });
 
 it("at a quit in mid-play, ends the runner and closes without asking the page", async () => {
@@ -59,6 +62,20 @@ it("at a quit in mid-play, ends the runner and closes without asking the page", 
   expect(window.close()).toBe(true);
   expect(runner.stop).toHaveBeenCalledOnce();
   expect(stopBlocker).toHaveBeenCalledOnce();
+});
+
+it("ends only when the last records are written", async () => {
+  const filePath = path.join(await createTestFolder(), "record.json");
+  const record = new JsonRecordFile(() => filePath, Number);
+  const written: unknown[] = [];
+  quit.mockImplementation(() => written.push(JSON.parse(readFileSync(filePath, "utf8"))));
+  start();
+  void record.update(() => 1).then(() => record.update(() => 2));
+  const preventDefault = vi.fn();
+  app.emit("will-quit", { preventDefault });
+  await expect.poll(() => written).toEqual([2]);
+  app.emit("will-quit", { preventDefault });
+  expect(preventDefault).toHaveBeenCalledOnce();
 });
 
 it("opens a window again only when there is none", async () => {

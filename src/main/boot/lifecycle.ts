@@ -1,3 +1,4 @@
+import { setTimeout as delay } from "node:timers/promises";
 import { app, BrowserWindow } from "electron";
 import { registerDesktopIpcHandlers } from "../ipc/register-ipc-handlers.ts";
 import type { DesktopManagedLibraryPathResolver } from "../library/managed/managed-library-paths.ts";
@@ -8,12 +9,15 @@ import {
   registerDesktopSaveStatePreviewProtocol,
   registerDesktopScreenshotPreviewProtocol,
 } from "../library/media/media-protocols.ts";
+import { finishRecordUpdates } from "../persistence/json-record-file.ts";
 import type { DesktopGameplayPowerSaveBlocker } from "../power/gameplay-power-save-blocker.ts";
 import type { RunnerProcessManager } from "../runner/runner-process-manager.ts";
 import type { DesktopAudioVideoSettingsService } from "../settings/audio-video-settings.ts";
 import type { DesktopDisplayModeService } from "../settings/display-mode.ts";
 import { approveDesktopWindowClose } from "../windows/close-handshake.ts";
 import { createConfiguredMainWindow, createMainWindow } from "../windows/main-window.ts";
+
+const longestWaitAtQuitMs = 5000;
 
 /** What exists from the load of the script to the end of the process. */
 export interface LongLivedObjects {
@@ -38,6 +42,7 @@ export function registerApplicationLifecycle(objects: LongLivedObjects): void {
     objects.desktopGameplayPowerSaveBlocker.stop();
     objects.runnerProcessManager.stop();
   });
+  finishRecordsAtQuit();
   app.on("second-instance", showOpenWindow);
   app.on("window-all-closed", quitWhenAllWindowsClose);
 }
@@ -75,6 +80,19 @@ async function reopenWindowIfNeeded(objects: LongLivedObjects): Promise<void> {
     console.error("Failed to reopen Retrovane Desktop window.", error);
     createMainWindow();
   }
+}
+
+/** The game that ends with the application still has its play time to store. */
+function finishRecordsAtQuit(): void {
+  let isFinished = false;
+  app.on("will-quit", (event) => {
+    if (isFinished) return;
+    event.preventDefault();
+    void Promise.race([finishRecordUpdates(), delay(longestWaitAtQuitMs)]).then(() => {
+      isFinished = true;
+      app.quit();
+    });
+  });
 }
 
 function showOpenWindow(): void {

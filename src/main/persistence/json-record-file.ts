@@ -1,9 +1,21 @@
+import { setImmediate } from "node:timers/promises";
 import {
   createBackupFilePath,
   readJsonFile,
   readJsonFileWithBackup,
   writeJsonFileAtomically,
 } from "./atomic-file.ts";
+
+const unfinishedUpdates = new Set<Promise<unknown>>();
+
+/** For the end of the application, which would drop what isn't written yet. */
+export async function finishRecordUpdates(): Promise<void> {
+  do {
+    await Promise.all(unfinishedUpdates);
+    // One update may lead to the next.
+    await setImmediate();
+  } while (unfinishedUpdates.size > 0);
+}
 
 /**
  * One record file: read through one guard, changed by one update at a time.
@@ -38,7 +50,9 @@ export class JsonRecordFile<Content> {
       if (changed !== current) await this.write(changed);
       return changed;
     });
-    this.updates = update.catch(() => {});
+    const end: Promise<unknown> = update.catch(() => {}).then(() => unfinishedUpdates.delete(end));
+    unfinishedUpdates.add(end);
+    this.updates = end;
     return update;
   }
 }
