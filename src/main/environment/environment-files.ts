@@ -21,14 +21,22 @@ export function loadDesktopEnvironment(): void {
 }
 
 export function createEnvironmentFileCandidates(): string[] {
-  const roots = [app.getAppPath(), import.meta.dirname];
-  // An installed application must not take settings from whatever folder it is started in.
-  if (!app.isPackaged) roots.unshift(process.cwd());
-  const directories = new Set(roots.flatMap((root) => createAncestorDirectories(root)));
-  const candidates = [...directories].flatMap((directory) =>
+  const directories = app.isPackaged ? listInstalledDirectories() : listDevelopmentDirectories();
+  const candidates = directories.flatMap((directory) =>
     candidateFileNames.map((name) => path.join(directory, name)),
   );
   return [...new Set(candidates)];
+}
+
+/** None from outside the installation, where others may be able to leave files. */
+function listInstalledDirectories(): string[] {
+  const { resourcesPath } = process;
+  return [app.getAppPath(), resourcesPath, path.dirname(resourcesPath)];
+}
+
+function listDevelopmentDirectories(): string[] {
+  const roots = [process.cwd(), app.getAppPath(), import.meta.dirname];
+  return [...new Set(roots.flatMap((root) => createAncestorDirectories(root)))];
 }
 
 /** The folder and its parents, up to and with the one that holds ".git". */

@@ -48,10 +48,14 @@ describe("the environment files", () => {
     expect(await load({ "tree/folder/.env": `${value}=file` })).toBe("");
   });
 
-  it("of the working folder mean nothing to an installed application", async () => {
+  it.each<[TestFiles, string | undefined]>([
+    [{ "tree/application/.env": `${value}=own`, "tree/installation/.env": `${value}=far` }, "own"],
+    [{ "tree/installation/.env": `${value}=beside the program` }, "beside the program"],
+    [{ "tree/folder/.env": `${value}=working folder`, "tree/.env": `${value}=above` }, undefined],
+  ])("%j set %j for an installed application", async (files, expected) => {
     vi.spyOn(app, "isPackaged", "get").mockReturnValue(true);
-    const files = { "tree/application/.env": `${value}=own`, "tree/folder/.env": `${value}=stray` };
-    expect(await load(files)).toBe("own");
+    Object.assign(process, { resourcesPath: path.join(folder, "tree/installation/resources") });
+    expect(await load(files)).toBe(expected);
   });
 });
 
