@@ -55,7 +55,9 @@ export class RunnerProcess {
   /** Resolves once it is gone; one that no longer listens is killed. */
   end(signal: NodeJS.Signals): Promise<void> {
     this.exitExpected = true;
-    this.child.kill(signal);
+    // Windows has no signal that lets a program finish; the end of its input does.
+    if (signal === "SIGTERM" && process.platform === "win32") this.child.stdin?.end();
+    else this.child.kill(signal);
     return new Promise((resolve) => {
       const timer = setTimeout(() => {
         this.child.kill("SIGKILL");
