@@ -122,10 +122,10 @@ describe("a link", () => {
       window.webContents.emit("will-navigate", event);
       return event.preventDefault.mock.calls.length > 0;
     };
-    const foreign = ["https://retrovane.example", `${own}.html`, "about:blank", ""];
-    expect([own, `${own}?a#b`, ...foreign].map(isRefused)).toEqual([
-      false,
-      false,
+    const foreign = ["https://retrovane.example", `${own}.html`, "about:blank", "file:///%2F", ""];
+    const spellings = [own, `${own}?a#b`, own.replace("index", "%69ndex")];
+    expect([...spellings, ...foreign].map(isRefused)).toEqual([
+      ...spellings.map(() => false),
       ...foreign.map(() => true),
     ]);
   });

@@ -1,5 +1,5 @@
 import path from "node:path";
-import { pathToFileURL } from "node:url";
+import { fileURLToPath } from "node:url";
 import type { BrowserWindow } from "electron";
 
 const pageFilePath = path.join(import.meta.dirname, "..", "renderer", "index.html");
@@ -17,12 +17,24 @@ export async function loadOwnPage(window: BrowserWindow): Promise<void> {
 
 /** Only the own page may hold the bridge. */
 export function isOwnPageAddress(address: string): boolean {
-  const own = developmentPageAddress() ?? pathToFileURL(pageFilePath).href;
-  return withoutQueryAndHash(address) === withoutQueryAndHash(own);
+  const developmentAddress = developmentPageAddress();
+  if (!developmentAddress) return isAddressOfFile(address, pageFilePath);
+  return (
+    URL.canParse(address) &&
+    withoutQueryAndHash(address) === withoutQueryAndHash(developmentAddress)
+  );
 }
 
-function withoutQueryAndHash(address: string): string | null {
-  if (!URL.canParse(address)) return null;
+/** Node and the browser spell some addresses differently: a "~", a drive's letter. */
+function isAddressOfFile(address: string, filePath: string): boolean {
+  try {
+    return path.relative(filePath, fileURLToPath(address)) === "";
+  } catch {
+    return false;
+  }
+}
+
+function withoutQueryAndHash(address: string): string {
   const url = new URL(address);
   url.search = "";
   url.hash = "";
