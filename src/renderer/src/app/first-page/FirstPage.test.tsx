@@ -11,6 +11,7 @@ const playing = {
   activeSession: { platformId: "gb", sessionId: "1", title: "Star Orchard" },
 };
 
+const loadRom = vi.fn(async () => {});
 let showStatus: (status: RunnerStatusSnapshot) => void;
 
 const library = {
@@ -29,7 +30,7 @@ vi.stubGlobal("retrovaneDesktop", {
   getLibrarySnapshot: async () => library,
   getPathForFile: (file: File) => `/${file.name}`,
   getRunnerStatusSnapshot: async () => idle,
-  loadRom: async () => {},
+  loadRom,
   onEmulatorFrameReady: noSubscription,
   onLibrarySnapshotChanged: noSubscription,
   onRawEmulatorFrameReady: noSubscription,
@@ -60,6 +61,14 @@ test.each([
   expect(document.activeElement).toBe(row);
   if (says) expect(screen.getByRole("alert").textContent).toContain(says);
   else expect(screen.queryByRole("alert")).toBeNull();
+});
+
+test("plays a game once on a double click", async () => {
+  render(<FirstPage />);
+  const row = await screen.findByRole("button", { name: /Star Orchard/ });
+  loadRom.mockClear();
+  for (const detail of [1, 2]) fireEvent.click(row, { detail });
+  expect(loadRom).toHaveBeenCalledOnce();
 });
 
 test("says that a dropped file holds no game", async () => {

@@ -93,6 +93,7 @@ export function GameList({ attempt, onPlay }: GameListProps) {
               title={game.title}
               console={findPlatform(game)?.shortLabel}
               onClick={(event) => {
+                if (event.detail > 1) return; // of a double click, which the first has served
                 launchedRow.current = event.currentTarget;
                 onPlay(game);
               }}
