@@ -59,6 +59,24 @@ it("brings new video settings to the running game, and a new display mode to the
   expect(window.calls).toEqual([["setFullScreen", true]]);
 });
 
+it("lets the last of several changes win, also on the screen", async () => {
+  const window = new FakeWindow();
+  const { audio } = defaults;
+  await Promise.all([
+    ask("saveVideoSettings", { ...video, displayMode: "fullscreen" }, { window }),
+    ask("saveAudioVideoSettings", { ...defaults, video }, { window }),
+    ask("saveAudioSettings", { ...audio, emulatorVolume: 10 }),
+  ]);
+  expect(window.calls).toEqual([
+    ["setFullScreen", true],
+    ["setFullScreen", false],
+  ]);
+  expect(await ask("getAudioVideoSettings")).toEqual({
+    ...defaults,
+    audio: { ...audio, emulatorVolume: 10 },
+  });
+});
+
 it("has the library looked at anew when its settings change", async () => {
   const { gameplay, library } = defaultDesktopAppSettingsSnapshot;
   await ask("saveGameplaySettings", gameplay);

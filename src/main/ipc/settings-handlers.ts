@@ -69,8 +69,10 @@ async function saveAndApplyVideo(
   event: IpcMainInvokeEvent,
   save: () => Promise<DesktopAudioVideoSettingsSnapshot>,
 ): Promise<DesktopAudioVideoSettingsSnapshot> {
-  const previous = await services.desktopAudioVideoSettingsService.getSettings();
-  const saved = await save();
+  const [previous, saved] = await Promise.all([
+    services.desktopAudioVideoSettingsService.getSettingsInTurn(),
+    save(),
+  ]);
   const window = findIpcSenderWindow(event);
   applyToRunner(services.runnerProcessManager, saved.video);
   if (window && saved.video.displayMode !== previous.video.displayMode) {

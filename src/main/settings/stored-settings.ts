@@ -15,6 +15,11 @@ export class StoredSettings<Member extends "appSettings" | "audioVideoSettings">
     return this.normalize((await this.settingsFile.read())[this.member]);
   }
 
+  /** As the saves asked for until now leave them. */
+  async getSettingsInTurn(): Promise<DesktopSettingsRecord[Member]> {
+    return this.normalize((await this.settingsFile.update((record) => record))[this.member]);
+  }
+
   async saveSettings(
     settings: DesktopSettingsRecord[Member],
   ): Promise<DesktopSettingsRecord[Member]> {
