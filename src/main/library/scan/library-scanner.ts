@@ -141,23 +141,22 @@ export class DesktopLibraryScanner {
     const deletedGameIds = new Set(metadata.deletedLibraryGameIds);
     const getContentKey = (gameId: string) =>
       (duplicateDetectionEnabled && foundGames.get(gameId)?.contentKey) || `id:${gameId}`;
+    const found = [...foundGames.values()].filter(({ gameId }) => !deletedGameIds.has(gameId));
     // Of equal games the first one stays: it has to be the one that the user knows.
     const isKnown = ({ gameId }: FoundGame) =>
       gameId in metadata.libraryGameMetadataById ||
       gameId in launchPreferencesByLibraryGameId ||
       gameId in playMetricsByLibraryGameId;
-    let games = [...foundGames.values()]
-      .filter(({ gameId }) => !deletedGameIds.has(gameId))
-      .sort((a, b) => Number(isKnown(b)) - Number(isKnown(a)))
-      .map((found) => {
-        const game = createScannedLibraryGame(found);
-        const described = {
-          ...applyLibraryGameMetadataUpdate(game, metadata.libraryGameMetadataById[game.id]),
-          launchPreferences:
-            launchPreferencesByLibraryGameId[game.id] ?? defaultLibraryGameLaunchPreferences,
-        };
-        return applyLibraryGamePlayMetrics(described, playMetricsByLibraryGameId[game.id]);
-      });
+    const knownFirst = [...found.filter(isKnown), ...found.filter((game) => !isKnown(game))];
+    let games = knownFirst.map((each) => {
+      const game = createScannedLibraryGame(each);
+      const described = {
+        ...applyLibraryGameMetadataUpdate(game, metadata.libraryGameMetadataById[game.id]),
+        launchPreferences:
+          launchPreferencesByLibraryGameId[game.id] ?? defaultLibraryGameLaunchPreferences,
+      };
+      return applyLibraryGamePlayMetrics(described, playMetricsByLibraryGameId[game.id]);
+    });
     if (discSetResolutionEnabled) {
       games = await this.discSetResolver.resolveLibraryGamesWithDiscSets(games, getContentKey);
     }
