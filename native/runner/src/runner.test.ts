@@ -120,7 +120,8 @@ test("what the game saved is there again after the runner was killed", async () 
   await runner.load(launch);
   runner.press(["start"]);
   await runner.waitForPicture(({ presses }) => presses === 1);
-  await delay(1000);
+  const saves = launch.runtimeDirectoryPaths.saveDirectoryPath;
+  await expect.poll(async () => (await readFile(path.join(saves, "battery.srm")))[0]).toBe(1);
   await runner.stop("SIGKILL");
 
   runner = new RunnerProcess(program);

@@ -36,9 +36,9 @@ describe("descriptor texts", () => {
     expect(parseDescriptorReferencePaths(fileName, text)).toEqual(references);
   });
 
-  it("take no time to read when a line is hostile", () => {
-    const blanks = " ".repeat(200_000);
-    const start = performance.now();
+  // With time that grows faster than the line, this would run for many minutes.
+  it("are read in time when a line is hostile", () => {
+    const blanks = " ".repeat(1_000_000);
     for (const extension of ["cue", "gdi", "m3u"]) {
       for (const line of [
         `FILE${blanks}x${blanks}y`,
@@ -48,7 +48,6 @@ describe("descriptor texts", () => {
         parseDescriptorReferencePaths(`a.${extension}`, line);
       }
     }
-    expect(performance.now() - start).toBeLessThan(500);
   });
 
   it("are written with one relative path a line", () => {

@@ -101,7 +101,7 @@ describe("of what arrives together", () => {
     runner.write(Buffer.concat(parts));
     if (staysOpen) await new Promise((resolve) => setTimeout(resolve, 50));
     else await expect.poll(() => closed).toHaveBeenCalled();
-    expect(frameIndexes()).toEqual(delivered);
+    await expect.poll(frameIndexes).toEqual(delivered);
     expect(closed).toHaveBeenCalledTimes(staysOpen ? 0 : 1);
   });
 });
