@@ -16,6 +16,7 @@ import {
   type TestGameName,
   writeTestGame,
 } from "../../../tests/fixtures/games/build.ts";
+import { buildGameBoyGame } from "../../../tests/fixtures/games/game-boy.ts";
 import { buildRunner } from "../build.ts";
 import { playInBrowser } from "../test-support/play-in-browser.ts";
 import { createLaunch, RunnerProcess } from "../test-support/runner-process.ts";
@@ -156,6 +157,21 @@ test("keeps a copy of the newer save that a loaded state replaces", async () => 
     ["battery.srm", "battery.srm.bak"].map((name) => readFile(path.join(saves, name))),
   );
   expect([current?.[0], previous?.[0]]).toEqual([0, 1]);
+});
+
+test("keeps the clock of a cartridge from the first start on", async () => {
+  const launch = await launchOf("game-boy.gb", "gb", "gambatte" as never);
+  const game = buildGameBoyGame();
+  game[0x147] = 0x10; // with a clock
+  await writeFile(path.join(folder, "game-boy.gb"), game);
+  const readClock = async () => {
+    await runner.send("closeRom", { sessionId: await runner.load(launch) });
+    return readFile(path.join(launch.runtimeDirectoryPaths.saveDirectoryPath, "clock.rtc"));
+  };
+  const started = await readClock();
+  expect(started.some((byte) => byte !== 0)).toBe(true);
+  await delay(1100); // it counts seconds
+  expect(await readClock()).toEqual(started);
 });
 
 test("goes on with a game as long as what it saved can't be written", async () => {

@@ -30,7 +30,10 @@ export class BatterySaves {
     for (const { kind, name } of files) {
       const content = await readFile(path.join(this.#folderPath, name)).catch(ignoreMissingFile);
       if (content) this.#core.writeMemory(kind, content);
-      this.#written.set(name, this.#core.readMemory(kind));
+      // Some clocks only remember when the game was first started: that is worth keeping at once.
+      if (content || kind === MemoryKind.battery) {
+        this.#written.set(name, this.#core.readMemory(kind));
+      }
     }
   }
 
