@@ -68,22 +68,7 @@ export class GameCollector {
     const filePaths = await listFilesWithin(folderPath, rootDirectoryPath);
     const wantedFilePaths = filePaths.filter((filePath) => this.isWanted(filePath, options));
     return visitDescriptorsFirst(wantedFilePaths, (someFilePaths) =>
-      this.recallOrFind(someFilePaths, run, async (filePath) => {
-        const companions = await collectDiscCompanionFileReferences(filePath);
-        const companionFilePaths = companions.map(({ sourceFilePath }) => sourceFilePath);
-        // The watcher signals once all of the game is there.
-        if (await this.isAnyStillWritten([filePath, ...companionFilePaths], run)) {
-          return createFindings({ companionFilePaths });
-        }
-        const findings = await this.importFile(filePath, run);
-        const earlier = await this.memory.recallEarlier(filePath);
-        if (earlier) await this.outgrownCopies.remove(filePath, earlier, findings);
-        if (findings.games.length > 0) {
-          const parts = await this.memory.recall(findings.companionFilePaths, run);
-          await this.outgrownCopies.removeParts(parts.values());
-        }
-        return findings;
-      }),
+      this.recallOrFind(someFilePaths, run, (filePath) => this.importWatchedFile(filePath, run)),
     );
   }
 
@@ -107,6 +92,24 @@ export class GameCollector {
   private isWanted(filePath: string, { zipArchivesEnabled }: DesktopLibraryScanOptions): boolean {
     const isArchive = this.archiveReaderFactory.isSupportedArchivePath(filePath);
     return isArchive ? zipArchivesEnabled === true : hasGameExtension(filePath);
+  }
+
+  /** Unlike a file that the user chose, this one may be there only in part. */
+  private async importWatchedFile(filePath: string, run: ScanRun): Promise<SourceFindings> {
+    const companions = await collectDiscCompanionFileReferences(filePath);
+    const companionFilePaths = companions.map(({ sourceFilePath }) => sourceFilePath);
+    // The watcher signals once all of the game is there.
+    if (await this.isAnyStillWritten([filePath, ...companionFilePaths], run)) {
+      return createFindings({ companionFilePaths });
+    }
+    const findings = await this.importFile(filePath, run);
+    const earlier = await this.memory.recallEarlier(filePath);
+    if (earlier) await this.outgrownCopies.remove(filePath, earlier, findings);
+    if (findings.games.length > 0) {
+      const parts = await this.memory.recall(findings.companionFilePaths, run);
+      await this.outgrownCopies.removeParts(parts.values());
+    }
+    return findings;
   }
 
   private async importFile(filePath: string, run: ScanRun): Promise<SourceFindings> {
