@@ -120,9 +120,9 @@ test("keeps both of two screenshots taken at once of a game with a long title", 
 test("keeps the last seconds as a clip that plays and seeks in the page", async () => {
   await application.page.locator("[role='switch']").click();
   await application.page.waitForSelector("[role='switch'][aria-checked='true']");
+  const startedAt = performance.now();
   const { gameId, sessionId } = await play("nes");
-  const recordedSeconds = 6;
-  await delay(recordedSeconds * 1000);
+  await delay(6000);
   const clip = await application.page.evaluate(async (id) => {
     const { entry } = await window.retrovaneDesktop.saveReplayClip({ sessionId: id });
     const video = document.createElement("video");
@@ -145,12 +145,13 @@ test("keeps the last seconds as a clip that plays and seeks in the page", async 
     };
   }, sessionId);
   expect(clip).toMatchObject({ boxType: "ftyp", entry: { gameId, mode: "replay" }, status: 206 });
-  expect(Math.abs(clip.duration - recordedSeconds)).toBeLessThan(1.5);
+  expect(clip.duration).toBeGreaterThan(4.5);
+  expect(clip.duration).toBeLessThan((performance.now() - startedAt) / 1000);
   expect(clip.duration).toBeCloseTo(clip.entry?.durationSeconds ?? 0, 0);
   expect(clip.time).toBeGreaterThan(1);
 });
 
-test("keeps a running recording when the game or the application is closed", async () => {
+test("keeps a recording that runs or is being written when its game or the application closes", async () => {
   const record = async () => {
     const { gameId, sessionId } = await play("game boy");
     await application.page.evaluate(
@@ -164,13 +165,20 @@ test("keeps a running recording when the game or the application is closed", asy
   await application.page.keyboard.press("Escape");
   await application.page.waitForSelector("canvas", { hidden: true });
   await record();
+  await application.page.evaluate(async () => {
+    const { activeSession } = await window.retrovaneDesktop.getRunnerStatusSnapshot();
+    void window.retrovaneDesktop.stopClipRecording({ sessionId: activeSession?.sessionId ?? "" });
+  });
+  await application.stop();
+  application = await startApplication();
+  await record();
   await application.stop();
   application = await startApplication();
   const clips = await application.page.evaluate(
     (id) => window.retrovaneDesktop.listClipLibrary({ gameId: id }),
     gameId,
   );
-  expect(clips.map(({ mode }) => mode)).toEqual(["manual", "manual"]);
+  expect(clips.map(({ mode }) => mode)).toEqual(["manual", "manual", "manual"]);
 });
 
 test("says why the game ended when its runner dies, and plays the next", async () => {

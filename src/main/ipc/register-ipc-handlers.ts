@@ -5,7 +5,7 @@ import {
   filterDesktopPlatformDescriptorsForRuntime,
 } from "@retrovane/shared/platform";
 import { DesktopServiceConfigurationSnapshotService } from "../backend/service-configuration.ts";
-import { keepRunningRecordingAtQuit } from "../library/clips/clip-capture.ts";
+import { keepClipsAtQuit } from "../library/clips/clip-capture.ts";
 import { DesktopClipCaptureStatusService } from "../library/clips/clip-capture-status.ts";
 import { DesktopClipLibraryService } from "../library/clips/clip-library.ts";
 import { DesktopClipGStreamerRuntimeResolver } from "../library/clips/gstreamer-runtime.ts";
@@ -82,7 +82,7 @@ export function registerDesktopIpcHandlers(
     .initializeWatching()
     .catch((error) => console.warn("Failed to watch the library's folders.", error));
 
-  keepRunningRecordingAtQuit(services);
+  keepClipsAtQuit(services);
 
   // Events
   library.snapshotService.subscribeToChanges(() => sendToAllWindows("librarySnapshotChanged"));

@@ -13,6 +13,8 @@ import type { DesktopClipLibraryService } from "./clip-library.ts";
 
 const longestWaitAtQuitMs = 5000;
 
+const clipsInWork = new Set<Promise<unknown>>();
+
 export interface ClipCaptureServices {
   desktopClipCaptureStatusService: DesktopClipCaptureStatusService;
   desktopClipLibraryService: DesktopClipLibraryService;
@@ -55,15 +57,15 @@ export async function keepRunningRecording(services: ClipCaptureServices): Promi
   }
 }
 
-/** Must not hold back a second, impatient quit. */
-export function keepRunningRecordingAtQuit(services: ClipCaptureServices): void {
+/** Waits also for a clip that is being written. A second, impatient quit is not held back. */
+export function keepClipsAtQuit(services: ClipCaptureServices): void {
   let hasWaited = false;
   // In front of the listener that ends the runner.
   app.prependListener("before-quit", (event: Electron.Event) => {
-    if (hasWaited || !isRecording(services)) return;
+    if (hasWaited || (clipsInWork.size === 0 && !isRecording(services))) return;
     hasWaited = true;
     event.preventDefault();
-    const kept = keepRunningRecording(services);
+    const kept = keepRunningRecording(services).then(() => Promise.allSettled(clipsInWork));
     void Promise.race([kept, delay(longestWaitAtQuitMs)]).then(() => app.quit());
   });
 }
@@ -86,7 +88,13 @@ interface ClipTarget {
   thumbnailFilePath: string;
 }
 
-async function writeClip(
+function writeClip(...capture: Parameters<typeof captureClip>): ReturnType<typeof captureClip> {
+  const clip = captureClip(...capture).finally(() => clipsInWork.delete(clip));
+  clipsInWork.add(clip);
+  return clip;
+}
+
+async function captureClip(
   services: ClipCaptureServices,
   session: RunnerActiveSession,
   mode: ClipMode,
