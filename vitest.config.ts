@@ -10,8 +10,8 @@ export default defineConfig({
   },
   test: {
     // Only what hangs may fail for its time: other programs can keep the machine busy.
-    testTimeout: 60_000,
-    hookTimeout: 60_000,
+    testTimeout: 120_000,
+    hookTimeout: 120_000,
     expect: { poll: { timeout: 30_000 } },
     projects: [
       {

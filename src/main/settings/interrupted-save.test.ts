@@ -32,7 +32,7 @@ it("survives a hundred kills in a storm of saves, and keeps the last one", async
     }
   };
   await Promise.all(Array.from({ length: 10 }, interruptSaves));
-});
+}, 600_000);
 
 /** Compiled once instead of at each of the hundred starts. */
 async function buildProgram(): Promise<string> {

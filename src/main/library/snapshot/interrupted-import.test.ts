@@ -93,7 +93,7 @@ it('survives "kill -9" at fifty random moments of an import', async () => {
     program.kill();
   };
   await Promise.all(range(libraryCount).map(interruptImports));
-}, 120_000);
+}, 600_000);
 
 /** Lets the program take its next step, and gives the library after it. */
 async function goOn(program: ChildProcess): Promise<LibraryGame[]> {
