@@ -63,6 +63,16 @@ test.each([
   else expect(screen.queryByRole("alert")).toBeNull();
 });
 
+test("says that a running game can't save", async () => {
+  render(<FirstPage />);
+  await screen.findByRole("button", { name: /Star Orchard/ });
+  const update = (status: object) => act(async () => showStatus(status as RunnerStatusSnapshot));
+  await update(playing);
+  await update({ ...playing, detail: "The disk is full", phase: "error" });
+  await update({ ...playing, detail: "Save state written", phase: "error" });
+  expect(screen.getByRole("alert").textContent).toContain("The disk is full");
+});
+
 test("plays a game once on a double click", async () => {
   render(<FirstPage />);
   const row = await screen.findByRole("button", { name: /Star Orchard/ });

@@ -43,13 +43,15 @@ export function FirstPage() {
   }, [notice]);
 
   useEffect(() => {
-    let isPlaying = false;
+    let last: RunnerStatusSnapshot | null = null;
     const showStatus = (next: RunnerStatusSnapshot) => {
       const isExpected = next.activeSession || next.phase === "ready" || next.phase === "loading";
-      if (isPlaying && !isExpected) {
+      if (last?.activeSession && !isExpected) {
         setNotice({ tone: "danger", title: "The game has ended", message: next.detail });
+      } else if (next.activeSession && next.phase === "error" && last?.phase !== "error") {
+        setNotice({ tone: "danger", title: "The game has a problem", message: next.detail });
       }
-      isPlaying = next.activeSession !== null;
+      last = next;
       setStatus(next);
     };
     const unsubscribe = [
