@@ -2,6 +2,7 @@ import { writeFile } from "node:fs/promises";
 import type { ClipCaptureStatusSnapshot, ClipRecordingResult } from "@retrovane/shared/emulation";
 import { app } from "electron";
 import { beforeEach, expect, it, vi } from "vitest";
+import { keepRunningRecording } from "../library/clips/clip-capture.ts";
 import { DesktopClipCaptureStatusService } from "../library/clips/clip-capture-status.ts";
 import { DesktopClipLibraryService } from "../library/clips/clip-library.ts";
 import { DesktopManagedLibraryPathResolver } from "../library/managed/managed-library-paths.ts";
@@ -35,16 +36,18 @@ const writeClip = vi.fn(
   },
 );
 
-registerDesktopClipIpcHandlers({
+const getStatus = vi.fn(async () => status);
+const services = {
   desktopClipCaptureStatusService: captureStatus,
   desktopClipLibraryService: new DesktopClipLibraryService(new DesktopManagedLibraryPathResolver()),
   runnerProcessManager: {
-    getClipCaptureStatusSnapshot: async () => status,
+    getClipCaptureStatusSnapshot: getStatus,
     getStatusSnapshot: () => ({ activeSession }),
     saveReplayClipToFile: writeClip,
     stopClipRecordingToFile: writeClip,
   } as unknown as RunnerProcessManager,
-});
+};
+registerDesktopClipIpcHandlers(services);
 
 beforeEach(async () => {
   folder = await createTestFolder();
@@ -80,6 +83,16 @@ it("leaves nothing of a failed capture, and tells the status before the failure"
   await expect(ask("saveReplayClip", { sessionId })).rejects.toThrow("The disk is full.");
   expect(told).toEqual([recording]);
   expect(await readFiles(folder)).toEqual({});
+});
+
+it("waits only a while for the recording of a game that hangs", async () => {
+  vi.useFakeTimers();
+  captureStatus.update(recording);
+  getStatus.mockReturnValueOnce(new Promise(() => {}));
+  const ended = keepRunningRecording(services);
+  await vi.advanceTimersByTimeAsync(5000);
+  await ended;
+  vi.useRealTimers();
 });
 
 const noEncoder = "Clip encoder is not available for recording.";

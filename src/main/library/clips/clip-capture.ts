@@ -1,4 +1,3 @@
-import { setTimeout as delay } from "node:timers/promises";
 import type {
   ClipLibraryEntry,
   ClipMode,
@@ -11,7 +10,7 @@ import type { RunnerProcessManager } from "../../runner/runner-process-manager.t
 import type { DesktopClipCaptureStatusService } from "./clip-capture-status.ts";
 import type { DesktopClipLibraryService } from "./clip-library.ts";
 
-const longestWaitAtQuitMs = 5000;
+const longestWaitMs = 5000;
 
 const clipsInWork = new Set<Promise<unknown>>();
 
@@ -50,11 +49,10 @@ export async function stopClipRecording(
 export async function keepRunningRecording(services: ClipCaptureServices): Promise<void> {
   const { activeSession } = services.runnerProcessManager.getStatusSnapshot();
   if (!activeSession || !isRecording(services)) return;
-  try {
-    await stopClipRecording(services, activeSession);
-  } catch (error) {
-    console.warn("The running clip recording could not be kept.", error);
-  }
+  const kept = stopClipRecording(services, activeSession).catch((error) =>
+    console.warn("The running clip recording could not be kept.", error),
+  );
+  await waitAWhile(kept);
 }
 
 /** Waits also for a clip that is being written. A second, impatient quit is not held back. */
@@ -65,9 +63,16 @@ export function keepClipsAtQuit(services: ClipCaptureServices): void {
     if (hasWaited || (clipsInWork.size === 0 && !isRecording(services))) return;
     hasWaited = true;
     event.preventDefault();
-    const kept = keepRunningRecording(services).then(() => Promise.allSettled(clipsInWork));
-    void Promise.race([kept, delay(longestWaitAtQuitMs)]).then(() => app.quit());
+    void keepRunningRecording(services)
+      .then(() => waitAWhile(Promise.allSettled(clipsInWork)))
+      .then(() => app.quit());
   });
+}
+
+/** A runner that hangs must not keep its game open. */
+async function waitAWhile(work: Promise<unknown>): Promise<void> {
+  const timeout = new Promise((resolve) => setTimeout(resolve, longestWaitMs).unref());
+  await Promise.race([work, timeout]);
 }
 
 function isRecording({ desktopClipCaptureStatusService }: ClipCaptureServices): boolean {
