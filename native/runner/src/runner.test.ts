@@ -240,6 +240,16 @@ test("says what is wrong with a launch, and still plays the next", async () => {
       { source: { filePath: path.join(folder, "gone.gb"), kind: "file" } },
       "The game file is missing",
     ],
+    [
+      {
+        source: {
+          archivePath: path.join(folder, "gone.zip"),
+          entryPath: "game.gb",
+          kind: "zipEntry",
+        },
+      },
+      "The game file is missing",
+    ],
   ];
   for (const [change, message] of refusals) {
     await expect(runner.load({ ...launch, ...change })).rejects.toThrow(message);

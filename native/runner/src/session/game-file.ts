@@ -1,4 +1,4 @@
-import { mkdtemp, readFile, rm, stat } from "node:fs/promises";
+import { access, mkdtemp, readFile, rm, stat } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import path from "node:path";
 import type { RomSourceDescriptor } from "@retrovane/shared/library";
@@ -24,9 +24,7 @@ export async function openGameFile(
       ? { dispose: async () => {}, filePath: source.filePath }
       : await unpack(source.archivePath, source.entryPath);
   try {
-    const sizeBytes = (
-      await stat(filePath).catch(explainMissingFile(`The game file is missing: ${filePath}`))
-    ).size;
+    const sizeBytes = (await stat(filePath).catch(sayThatMissing(filePath))).size;
     if (sizeBytes === 0) throw new Error("The game file is empty.");
     return { content: readByCore ? null : await readFile(filePath), dispose, filePath, sizeBytes };
   } catch (error) {
@@ -35,7 +33,12 @@ export async function openGameFile(
   }
 }
 
+function sayThatMissing(filePath: string) {
+  return explainMissingFile(`The game file is missing: ${filePath}`);
+}
+
 async function unpack(archivePath: string, entryPath: string) {
+  await access(archivePath).catch(sayThatMissing(archivePath));
   const folderPath = await mkdtemp(path.join(tmpdir(), "retrovane-game-"));
   const dispose = () => rm(folderPath, { recursive: true, force: true });
   const filePath = path.join(folderPath, path.basename(entryPath));
@@ -45,7 +48,7 @@ async function unpack(archivePath: string, entryPath: string) {
       ?.extractEntryToFile(entryPath, filePath)
       .finally(() => archive.dispose?.());
     if (isUnpacked) return { dispose, filePath };
-    throw new Error(`${path.basename(archivePath)} does not hold ${entryPath}.`);
+    throw new Error(`${entryPath} could not be unpacked from ${path.basename(archivePath)}.`);
   } catch (error) {
     await dispose();
     throw error;
