@@ -96,6 +96,7 @@ export class GameCollector {
 
   /** Unlike a file that the user chose, this one may be there only in part. */
   private async importWatchedFile(filePath: string, run: ScanRun): Promise<SourceFindings> {
+    if (run.signal?.aborted) return createFindings();
     const companions = await collectDiscCompanionFileReferences(filePath);
     const companionFilePaths = companions.map(({ sourceFilePath }) => sourceFilePath);
     // The watcher signals once all of the game is there.

@@ -61,7 +61,7 @@ export class DesktopLibraryScanner {
     importedSourcePaths: readonly string[],
     options: DesktopLibraryScanOptions,
   ): Promise<DesktopLibrarySnapshot> {
-    const run = await this.startRun();
+    const run = await this.startRun(options.signal);
     const watchFolders: DesktopLibraryWatchFolder[] = [];
     const gamesInWatchFolders: FoundGame[] = [];
     for (const path of watchFolderPaths) {
@@ -122,9 +122,9 @@ export class DesktopLibraryScanner {
       .map(({ gameId }) => gameId);
   }
 
-  private async startRun(): Promise<ScanRun> {
+  private async startRun(signal?: AbortSignal): Promise<ScanRun> {
     const { deletedLibraryGameIds } = await this.services.metadataFile.read();
-    return new ScanRun(new Set(deletedLibraryGameIds));
+    return new ScanRun(new Set(deletedLibraryGameIds), signal);
   }
 
   /** The order counts: disc sets go by the stored titles, duplicates by everything before. */

@@ -5,6 +5,8 @@ export interface DesktopLibraryScanOptions {
   discSetResolutionEnabled?: boolean;
   /** Games with the same content appear once. */
   duplicateDetectionEnabled?: boolean;
+  /** Ends the search for new games: the next scan goes on with it. */
+  signal?: AbortSignal;
   /** ZIP and 7z archives yield games. */
   zipArchivesEnabled?: boolean;
 }

@@ -4,5 +4,8 @@ import { FileStamps } from "./file-stamps.ts";
 export class ScanRun {
   readonly stamps = new FileStamps();
 
-  constructor(readonly deletedLibraryGameIds: ReadonlySet<string>) {}
+  constructor(
+    readonly deletedLibraryGameIds: ReadonlySet<string>,
+    readonly signal?: AbortSignal,
+  ) {}
 }

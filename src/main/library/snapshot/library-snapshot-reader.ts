@@ -13,6 +13,7 @@ export class DesktopLibrarySnapshotReader {
   private currentScan: Promise<DesktopLibrarySnapshot> | undefined;
   private isCurrentScanWaiting = false;
   private lastStep: Promise<unknown> = Promise.resolve();
+  private runningScan = new AbortController();
 
   constructor(
     private readonly scanner: DesktopLibraryScanner,
@@ -29,6 +30,12 @@ export class DesktopLibrarySnapshotReader {
 
   invalidate(): void {
     if (!this.isCurrentScanWaiting) this.currentScan = undefined;
+  }
+
+  /** Ends a running scan early: it may be copying a watch folder that was chosen by mistake. */
+  restart(): void {
+    this.runningScan.abort();
+    this.invalidate();
   }
 
   /** Every game of the library, also discs that their sets hide, and duplicates. */
@@ -63,11 +70,14 @@ export class DesktopLibrarySnapshotReader {
   private async scanLibrary(
     options: DesktopLibraryScanOptions = {},
   ): Promise<DesktopLibrarySnapshot> {
+    this.runningScan = new AbortController();
+    const { signal } = this.runningScan;
     const settings = await this.settingsFile.read();
     const { watchFolderPaths } = await this.runtimeSettings.createRuntimeSettingsRecord(settings);
     return this.scanner.scan(watchFolderPaths, settings.importedSourcePaths, {
       ...createDesktopLibraryScanOptions(settings),
       ...options,
+      signal,
     });
   }
 }

@@ -572,6 +572,26 @@ it("answers requests made during a failing import with the library", async () =>
   expect(await good).toEqual(await snapshot);
 });
 
+it("stops copying from a watch folder that the user removes", async () => {
+  const names = Array.from({ length: 30 }, (_, index) => `Game ${index}.gba`);
+  await writeOldFiles(at("wrong"), Object.fromEntries(names.map((name) => [name, name])));
+  await library.changeWatchFolders([at("wrong")]);
+  const refreshWatching = vi.spyOn(library.watchService, "refreshWatching");
+  const ensureRom = vi.spyOn(DesktopManagedRomRepository.prototype, "ensureManagedRom");
+  onTestFinished(() => ensureRom.mockRestore());
+  ensureRom.mockImplementation(async () => {
+    await vi.waitFor(() => expect(refreshWatching).toHaveBeenCalled());
+    throw new Error("not copied");
+  });
+  const scanned = library.snapshotService.getSnapshot();
+  await vi.waitFor(() => expect(ensureRom).toHaveBeenCalled());
+  expect((await library.snapshotService.removeWatchFolder(at("wrong"))).watchFolders).toHaveLength(
+    1,
+  );
+  expect(await scanned).toEqual(await library.snapshotService.getSnapshot());
+  expect(ensureRom.mock.calls.length).toBeLessThan(names.length);
+});
+
 it("takes nothing from the managed library when it lies in a watch folder", async () => {
   await writeFiles(folder, { "Game.nes": "game" });
   await library.changeWatchFolders([folder]);

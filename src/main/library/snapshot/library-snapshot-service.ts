@@ -266,7 +266,9 @@ export class DesktopLibrarySnapshotService {
   private async changeSettings(
     change: (settings: DesktopSettingsRecord) => DesktopSettingsRecord,
   ): Promise<DesktopLibrarySnapshot> {
-    await this.refreshWatching(await this.services.settingsFile.update(change));
+    const settings = await this.services.settingsFile.update(change);
+    this.reader.restart();
+    await this.refreshWatching(settings);
     this.reader.invalidate();
     return this.getSnapshot();
   }
