@@ -88,7 +88,7 @@ export async function removeFolder(folder: string): Promise<void> {
 }
 
 async function attach(port: number, program: ChildProcess, output: () => string): Promise<Browser> {
-  for (let attempt = 0; attempt < 300; attempt++) {
+  for (let attempt = 0; attempt < 1200; attempt++) {
     if (program.exitCode !== null) break;
     try {
       return await puppeteer.connect({
