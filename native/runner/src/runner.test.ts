@@ -50,6 +50,12 @@ async function launchOf(
 
 const gameBoy = () => launchOf("game-boy.gb", "gb", "mgba");
 
+/** For so many seconds of the game, which pass more slowly on a busy machine. */
+async function playOn(seconds: number): Promise<void> {
+  const { frameIndex } = (await runner.waitForPicture()).frame;
+  while ((await runner.waitForPicture()).frame.frameIndex < frameIndex + seconds * 60);
+}
+
 test.each([
   { coreId: "mgba", game: "game-boy.gb", height: 144, platformId: "gb", width: 160 },
   { coreId: "mgba", game: "game-boy-advance.gba", height: 160, platformId: "gba", width: 240 },
@@ -395,11 +401,11 @@ test("records clips with picture, sound and the right length", async () => {
     sessionId,
     thumbnailFilePath: path.join(folder, `${name}.png`),
   });
-  await delay(1000);
+  await playOn(1);
   await runner.send("startClipRecording", { sessionId });
-  await delay(2000);
+  await playOn(2);
   runner.press(["a"]); // the last second is dark
-  await delay(1000);
+  await playOn(1);
   const recording = capture("recording");
   const recorded = await runner.send("stopClipRecording", recording);
   const replay = capture("replay");
@@ -438,21 +444,18 @@ test("leaves nothing behind of a recording that came to nothing", async () => {
 
 test("keeps two recordings, one begun before the other was written, also without thumbnails", async () => {
   const sessionId = await runner.load(await gameBoy());
-  const playOn = async () => {
-    const { frameIndex } = (await runner.waitForPicture()).frame;
-    while ((await runner.waitForPicture()).frame.frameIndex < frameIndex + 30);
-  };
   const stop = (name: string) =>
     runner.send("stopClipRecording", {
       outputFilePath: path.join(folder, name),
       sessionId,
       thumbnailFilePath: folder, // no place for a file
     });
+  await runner.waitForPicture();
   await runner.send("startClipRecording", { sessionId });
-  await playOn();
+  await playOn(0.5);
   const first = stop("first.mp4");
   await runner.send("startClipRecording", { sessionId });
-  await playOn();
+  await playOn(0.5);
   for (const { durationSeconds } of await Promise.all([first, stop("second.mp4")])) {
     expect(durationSeconds).toBeGreaterThan(0.4);
   }
