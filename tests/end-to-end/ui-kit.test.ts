@@ -196,6 +196,28 @@ describe("Select", () => {
   });
 });
 
+test.each(["System, md", "Find a game"])(
+  "a press on a row that can't be chosen leaves the list of '%s' open, and its keys working",
+  async (name) => {
+    await open("", true);
+    await (await find(`aria/${name}`)).click();
+    const { x, y } = await (await find("[role='option']:disabled")).clickablePoint();
+    await page.mouse.click(x, y);
+    await press("ArrowDown");
+    expect(await highlightedOption()).toBeTruthy();
+  },
+);
+
+test("a popover as wide as its content ends where its trigger ends", async () => {
+  await open("", true);
+  const trigger = await find("aria/content-wide");
+  await trigger.click();
+  const panel = await find("[role='dialog']");
+  const [triggerBox, panelBox] = await Promise.all([trigger.boundingBox(), panel.boundingBox()]);
+  const right = (box: typeof panelBox) => Math.round((box?.x ?? 0) + (box?.width ?? 0));
+  expect(right(panelBox)).toBe(right(triggerBox));
+});
+
 test("a tooltip stands beside its control, also in a part of the page that has been moved", async () => {
   await open("", true);
   const control = await find("[aria-label='Help, top']");

@@ -84,6 +84,9 @@ export function Popups() {
             />
           </Popover>
         ))}
+        <Popover placement="bottom-end" trigger={<Button size="md">content-wide</Button>}>
+          <MenuItem size="sm" icon={<Download size={15} />} label="Export" />
+        </Popover>
       </Specimen>
       <Specimen name="Tooltip">
         {(["top", "bottom", "left", "right"] as const).map((placement) => (

@@ -23,14 +23,16 @@ const minimumPopupWidth = 160;
 const maximumPopupWidth = 360;
 const minimumDropdownWidth = 280;
 
+/** Only a width in pixels is known beforehand; any other panel is placed by the width it has got. */
 export function placePopover(
   anchor: Anchor,
   viewport: Viewport,
   placement: PopoverPlacement,
   width: number | string | undefined,
+  measuredWidth = 280,
 ): CSSProperties {
   const usableWidth = usable(viewport, 120);
-  const panelWidth = Math.min(typeof width === "number" ? width : 280, usableWidth);
+  const panelWidth = Math.min(typeof width === "number" ? width : measuredWidth, usableWidth);
   const room = roomAround(anchor, viewport);
   const above = placement.startsWith("top") ? room.above >= minimumHeight : shouldFlip(room, 140);
   return {

@@ -66,7 +66,8 @@ export function Popover({
   useOutsideMouseDown(wrapperRef, open && closeOnOutside, closeUnlessInside);
 
   const place = useCallback(
-    (anchor: Anchor, viewport: Viewport) => placePopover(anchor, viewport, placement, width),
+    (anchor: Anchor, viewport: Viewport) =>
+      placePopover(anchor, viewport, placement, width, panelRef.current?.offsetWidth),
     [placement, width],
   );
   const portalStyle = usePopupStyle(open && portal, wrapperRef, place);
@@ -93,7 +94,7 @@ export function Popover({
             panelClassName,
           )}
           data-placement={placement}
-          style={portal ? portalStyle : { width }}
+          style={{ width, ...(portal && portalStyle) }}
           {...panelMotion}
         >
           {children}

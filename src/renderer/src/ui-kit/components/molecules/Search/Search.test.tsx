@@ -34,6 +34,14 @@ test("keys that the list has no use for are left to the form around it", () => {
   ]);
 });
 
+test("keys that choose characters of an unfinished word choose no game", () => {
+  const onResultSelect = vi.fn();
+  render(<Search aria-label="Find" results={games("a")} onResultSelect={onResultSelect} />);
+  fireEvent.focus(box());
+  fireEvent.keyDown(box(), { key: "Enter", isComposing: true });
+  expect(onResultSelect).not.toHaveBeenCalled();
+});
+
 test("while new results are awaited, Enter chooses none of the old ones", () => {
   const onResultSelect = vi.fn();
   render(<Search aria-label="Find" loading results={games("a")} onResultSelect={onResultSelect} />);

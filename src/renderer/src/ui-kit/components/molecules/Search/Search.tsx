@@ -118,7 +118,9 @@ export function Search<Result extends SearchResult = SearchResult>({
 
   const handleKeyDown = (event: KeyboardEvent<HTMLInputElement>) => {
     onKeyDown?.(event);
-    if (event.defaultPrevented || !hasContent) return;
+    // While Japanese, say, is being typed, these keys choose its characters.
+    const isComposing = event.nativeEvent.isComposing;
+    if (event.defaultPrevented || isComposing || !hasContent) return;
     if (event.key === "ArrowDown" || event.key === "ArrowUp") {
       event.preventDefault();
       if (shown) {

@@ -204,6 +204,8 @@ export function Select<Value extends string | number>({
               className={styles.list}
               data-size={itemSize}
               style={listStyle}
+              // A press gives the list the focus, but the keys are the trigger's.
+              onFocus={focusTrigger}
               {...listMotion}
             >
               {options.map((option, index) => (
