@@ -44,6 +44,7 @@ test("ChatBar sends trimmed text, then empties itself unless its owner holds the
   fireEvent.submit(form);
   expect(onSend).toHaveBeenCalledExactlyOnceWith("hello");
   expect([field.value, onChange.mock.lastCall]).toEqual(["", [""]]);
+  expect(document.activeElement).toBe(field);
 
   rerender(<ChatBar value="kept" onSend={onSend} />);
   fireEvent.submit(form);

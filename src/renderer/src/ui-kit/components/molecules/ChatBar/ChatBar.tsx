@@ -30,11 +30,13 @@ export function ChatBar({
   const [text, setText, controlled] = useControllableState({ value, defaultValue: "", onChange });
   const message = text.trim();
 
-  const send = (event: FormEvent) => {
+  const send = (event: FormEvent<HTMLFormElement>) => {
     event.preventDefault();
     if (disabled || message === "") return;
     onSend?.(message);
     if (!controlled) setText("");
+    // The button is about to be disabled, and would take the focus with it.
+    event.currentTarget.querySelector("input")?.focus();
   };
 
   return (

@@ -44,6 +44,7 @@ export function VolumeRow({
               aria-label={name}
               min={0}
               max={safeMax}
+              step={Math.min(1, safeMax / 100)}
               value={level}
               onChange={(event) => onValueChange(event.target.valueAsNumber)}
             />
