@@ -114,6 +114,21 @@ test("a window opens in the state that it was given while hidden", async () => {
   expect(await inPage(window, `matchMedia("(display-mode: fullscreen)").matches`)).toBe(true);
 });
 
+test("a maximized window that leaves full screen is maximized again", async () => {
+  window = await windows.open();
+  const session = await (await window.webContents.page).session;
+  const readState = async () =>
+    (await session.send("Browser.getWindowForTarget")).bounds.windowState;
+  window.maximize();
+  await expect.poll(readState).toBe("maximized");
+  window.setFullScreen(true);
+  await expect.poll(readState).toBe("fullscreen");
+  window.setFullScreen(false);
+  expect(window.isMaximized()).toBe(true);
+  window.unmaximize();
+  await expect.poll(readState).toBe("normal");
+});
+
 test("the user can't make the window smaller than its minimum", async () => {
   window = await windows.open({ width: 900, height: 700, minWidth: 800, minHeight: 600 });
   await inPage(window, "resizeTo(300, 650)");

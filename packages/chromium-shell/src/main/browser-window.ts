@@ -10,7 +10,7 @@ import { openBrowser } from "./open-browser.ts";
 import { pageServer } from "./page-server.ts";
 import { PageFolder, PageRelay } from "./page-source.ts";
 import { WebContents } from "./web-contents.ts";
-import { WindowPlacement, type WindowState } from "./window-placement.ts";
+import { WindowPlacement } from "./window-placement.ts";
 
 let openWindow: BrowserWindow | null = null;
 
@@ -91,24 +91,24 @@ export class BrowserWindow extends EventEmitter {
   }
 
   maximize(): void {
-    this.#place("maximized");
+    this.#placement.change("maximized");
   }
 
   unmaximize(): void {
-    if (this.isMaximized()) this.#place("normal");
+    if (this.isMaximized()) this.#placement.change("normal");
   }
 
   minimize(): void {
-    this.#place("minimized");
+    this.#placement.change("minimized");
   }
 
   restore(): void {
-    if (this.isMinimized()) this.#place("normal");
+    if (this.isMinimized()) this.#placement.change(this.#placement.restingState);
   }
 
   setFullScreen(isFullScreen: boolean): void {
-    if (isFullScreen) this.#place("fullscreen");
-    else if (this.isFullScreen()) this.#place("normal");
+    if (isFullScreen) this.#placement.change("fullscreen");
+    else if (this.isFullScreen()) this.#placement.change(this.#placement.restingState);
   }
 
   close(): void {
@@ -162,10 +162,6 @@ export class BrowserWindow extends EventEmitter {
       this.#endSoon();
       throw error;
     }
-  }
-
-  #place(state: WindowState): void {
-    this.#placement.change(state).catch(() => {});
   }
 
   #mayClose(): boolean {

@@ -1,3 +1,4 @@
+import { setTimeout as delay } from "node:timers/promises";
 import type { Protocol } from "devtools-protocol";
 import type { BrowserProcess } from "../browser/browser-process.ts";
 import type { WindowChange } from "../protocol/bridge-messages.ts";
@@ -18,14 +19,18 @@ const leaveEvents = {
 };
 
 const settlingMs = 200;
+const mostSteps = 5;
 
 /** Brings the window into the state that the back end wants, and follows what the user makes of it. */
 export class WindowPlacement {
   state: WindowState = "normal";
+  /** What the window goes back to from full screen, or when it is no longer minimized. */
+  restingState: "normal" | "maximized" = "normal";
   readonly #minimum: { width: number; height: number };
   readonly #emit: (event: string) => void;
   #browser: BrowserProcess | null = null;
   #settling: NodeJS.Timeout | undefined;
+  #changes: Promise<void> = Promise.resolve();
 
   constructor(minimum: { width: number; height: number }, emit: (event: string) => void) {
     this.#minimum = minimum;
@@ -40,15 +45,10 @@ export class WindowPlacement {
     }
   }
 
-  async change(state: WindowState): Promise<void> {
+  change(state: WindowState): void {
     if (state === this.state) return;
-    const previous = this.state;
     this.#note(state);
-    // From these the browser goes to another state only by way of the normal one.
-    if (state !== "normal" && (previous === "minimized" || previous === "fullscreen")) {
-      await this.#browser?.placeWindow({ windowState: "normal" });
-    }
-    await this.#browser?.placeWindow({ windowState: state });
+    this.#changes = this.#changes.then(() => this.#bringTo(state)).catch(() => {});
   }
 
   /** The page sees a change before the window manager is done with it, so it is looked at twice. */
@@ -58,8 +58,24 @@ export class WindowPlacement {
     await this.#readBounds();
   }
 
+  /** Step by step: the window manager takes its time, and may undo what comes too soon. */
+  async #bringTo(state: WindowState): Promise<void> {
+    for (let step = 0; step < mostSteps && state === this.state && this.#browser; step++) {
+      const { windowState = "normal" } = (await this.#browser.readWindow()).bounds;
+      if (windowState === state) return;
+      // From these the browser goes to another state only by way of the normal one.
+      const isDetour = windowState === "minimized" || windowState === "fullscreen";
+      await this.#browser.placeWindow({ windowState: isDetour ? "normal" : state });
+      await delay(settlingMs);
+    }
+  }
+
   async #readBounds(): Promise<Protocol.Browser.Bounds> {
+    const changes = this.#changes;
+    await changes;
     const { bounds } = (await this.#browser?.readWindow()) ?? {};
+    // What was read in the middle of a change must not pass for the user's wish.
+    if (changes !== this.#changes) return this.#readBounds();
     if (bounds?.windowState) this.#note(bounds.windowState);
     return bounds ?? {};
   }
@@ -79,6 +95,7 @@ export class WindowPlacement {
     const previous = this.state;
     if (state === previous) return;
     this.state = state;
+    if (state === "normal" || state === "maximized") this.restingState = state;
     const events = [
       state === "minimized" ? null : leaveEvents[previous],
       previous === "minimized" ? null : enterEvents[state],
