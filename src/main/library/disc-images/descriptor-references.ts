@@ -1,14 +1,19 @@
 import path from "node:path";
 import { normalizeFileExtension } from "../file-extension.ts";
 
-export type DiscDescriptorExtension = "cue" | "gdi" | "m3u";
+export type DiscDescriptorExtension = "ccd" | "cue" | "gdi" | "m3u" | "toc";
 
-const companionTrackExtensions = new Set(["aif", "aiff", "bin", "pcm", "raw", "wav"]);
+const companionTrackExtensions = new Set(["aif", "aiff", "bin", "pcm", "raw", "sub", "wav"]);
 
-const referenceParsers: Record<DiscDescriptorExtension, (text: string) => string[]> = {
+const referenceParsers: Record<
+  DiscDescriptorExtension,
+  (text: string, filePath: string) => string[]
+> = {
+  ccd: (_text, filePath) => listCcdReferencePaths(filePath),
   cue: parseCueReferencePaths,
   gdi: parseGdiReferencePaths,
   m3u: parseM3uReferencePaths,
+  toc: parseTocReferencePaths,
 };
 
 export function resolveDiscDescriptorExtension(
@@ -39,7 +44,7 @@ export function isLikelyDiscCompanionTrackFilePath(filePath: string): boolean {
 /** The files that a descriptor's text names, in its order. */
 export function parseDescriptorReferencePaths(filePath: string, text: string): string[] {
   const extension = resolveDiscDescriptorExtension(filePath);
-  return extension ? referenceParsers[extension](text) : [];
+  return extension ? referenceParsers[extension](text, filePath) : [];
 }
 
 // Lines are taken apart in steps: one pattern for a whole line backtracks for minutes on a hostile one.
@@ -62,6 +67,18 @@ export function parseGdiReferencePaths(text: string): string[] {
 
 export function parseM3uReferencePaths(text: string): string[] {
   return readLines(text).filter((line) => line !== "" && !line.startsWith("#"));
+}
+
+function parseTocReferencePaths(text: string): string[] {
+  return readLines(text).flatMap(
+    (line) => /^(?:AUDIO|DATA)?FILE\s+"([^"]+)"/i.exec(line)?.[1] ?? [],
+  );
+}
+
+/** The sheet names no files: they share its name, and emulators expect its letter case. */
+function listCcdReferencePaths(filePath: string): string[] {
+  const { ext, name } = path.parse(filePath);
+  return (ext === ".CCD" ? [".IMG", ".SUB"] : [".img", ".sub"]).map((each) => name + each);
 }
 
 function readLines(text: string): string[] {

@@ -31,6 +31,12 @@ describe("descriptor texts", () => {
       "#EXTM3U\n\n  Game (Disc 1).cue \r\n#no\nGame (Disc 2).cue",
       ["Game (Disc 1).cue", "Game (Disc 2).cue"],
     ],
+    ["x/GAME.CCD", "[CloneCD]", ["GAME.IMG", "GAME.SUB"]],
+    [
+      "a.toc",
+      'CD_ROM\nTRACK MODE1\nDATAFILE "a b.bin" 4:0:0 // x\nFILE "c.wav" 0 1:2:3\nCATALOG "1"',
+      ["a b.bin", "c.wav"],
+    ],
     ["a.txt", "Game.cue", []],
   ])("of %s name %#", (fileName, text, references) => {
     expect(parseDescriptorReferencePaths(fileName, text)).toEqual(references);

@@ -7,6 +7,7 @@ import {
 import type { ArchiveReader } from "../archive/archive-reader.ts";
 import { collectDiscCompanionFileReferences } from "../disc-images/companion-files.ts";
 import { hashFile } from "../file-content.ts";
+import { normalizeFileExtension } from "../file-extension.ts";
 import {
   type DesktopManagedRomContentHasher,
   maximumContentHashByteLength,
@@ -40,7 +41,7 @@ export async function readLooseGame(
   // Browsers put an empty file in the place of one that they are still loading.
   if (version.size === 0) throw new Error(`"${fileName}" is empty.`);
   const main: GameFile = {
-    relativePath: sanitizeManagedFileName(fileName),
+    relativePath: nameMainFile(fileName),
     filePath,
     version,
   };
@@ -66,7 +67,7 @@ export async function unpackArchivedGame(
   companionReferences: readonly ArchiveCompanionReference[],
   staging: StagingFolder,
 ): Promise<SourceGame> {
-  const mainPath = sanitizeManagedFileName(fileName);
+  const mainPath = nameMainFile(fileName);
   const main = await unpackEntry(archiveReader, entryPath, mainPath, staging);
   if (!main) {
     const archiveName = path.basename(archiveReader.archivePath);
@@ -94,6 +95,11 @@ export async function unpackGeneratedGame(
     main,
     await unpackCompanions(archiveReader, companionReferences, staging),
   );
+}
+
+/** The files of a "ccd" image find each other by the name that they share. */
+function nameMainFile(fileName: string): string {
+  return normalizeFileExtension(fileName) === "ccd" ? fileName : sanitizeManagedFileName(fileName);
 }
 
 async function unpackCompanions(

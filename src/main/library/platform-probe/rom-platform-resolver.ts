@@ -12,6 +12,7 @@ import type { ArchiveReader } from "../archive/archive-reader.ts";
 import { findReferencedFilePath } from "../disc-images/companion-files.ts";
 import {
   parseCueReferencePaths,
+  parseDescriptorReferencePaths,
   parseM3uReferencePaths,
 } from "../disc-images/descriptor-references.ts";
 import { readFilePrefix, readTextFile } from "../file-content.ts";
@@ -73,6 +74,9 @@ export class DesktopRomPlatformResolver {
         return this.resolvePlaylist(filePath, place, visitedPlaylists);
       case "gdi":
         return this.find("dreamcast");
+      case "ccd":
+      case "toc":
+        return this.resolveSaturnSheet(filePath, place);
       case "bin":
       case "iso":
         return (await this.resolveSignature(filePath, place)) ?? this.resolveByName(filePath);
@@ -114,6 +118,18 @@ export class DesktopRomPlatformResolver {
     const trackPath = reference && (await place.resolveReference(cuePath, reference));
     const signature = trackPath ? await this.resolveSignature(trackPath, place) : undefined;
     return signature ?? this.find(hint ?? "ps1");
+  }
+
+  /** Other consoles play the image itself, without such a sheet. */
+  private async resolveSaturnSheet(
+    sheetPath: string,
+    place: FilePlace,
+  ): Promise<PlatformDescriptor | undefined> {
+    const text = (await place.readText(sheetPath)) ?? "";
+    const [reference] = parseDescriptorReferencePaths(sheetPath, text);
+    const imagePath = reference && (await place.resolveReference(sheetPath, reference));
+    const signature = imagePath ? await this.resolveSignature(imagePath, place) : undefined;
+    return signature && signature.id !== "saturn" ? undefined : this.find("saturn");
   }
 
   /** The first entry that tells its console decides; "ps1" is also what unclear discs resolve to. */

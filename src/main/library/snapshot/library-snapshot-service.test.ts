@@ -248,6 +248,44 @@ it("deletes of a disc image what the user chose, and nothing of the library itse
   expect(list(await restart())).toEqual(["ps1 Chosen", "ps1 Half"]);
 });
 
+it("keeps a Saturn disc's files together, and leaves what is of no use to other consoles", async () => {
+  await library.changeLibrarySettings({ deleteSourceFilesAfterImport: true });
+  const ccd = (name: string, content: string): TestFiles => ({
+    [`${name}.ccd`]: `[CloneCD] ${name}`,
+    [`${name}.img`]: content,
+    [`${name}.sub`]: `subchannels of ${name}`,
+  });
+  const toc = {
+    "Toc.toc": 'CD_ROM\nDATAFILE "Toc.bin" 1:2:3 // bytes',
+    "Toc.bin": "SEGASATURN, toc",
+  };
+  const files = { ...ccd("A  B", "SEGASATURN"), ...ccd("Other", "PLAYSTATION"), ...toc };
+  await writeFiles(folder, files);
+  await createZip(at("Saturn.zip"), ccd("Zip", "SEGASATURN, zip"));
+  await createZip(at("Other.zip"), ccd("Zip 2", "PLAYSTATION, zip"));
+  const snapshot = await importFiles(...Object.keys(files), "Saturn.zip", "Other.zip");
+  expect(list(snapshot)).toEqual([
+    "saturn A B",
+    "ps1 Other",
+    "saturn Toc",
+    "saturn Zip",
+    "ps1 Zip 2",
+  ]);
+  const games = await Promise.all(snapshot.libraryGames.map(readGame));
+  expect(games).toEqual([
+    ccd("A  B", "SEGASATURN"),
+    { "Other.img": "PLAYSTATION" },
+    toc,
+    ccd("Zip", "SEGASATURN, zip"),
+    { "Zip 2.img": "PLAYSTATION, zip" },
+  ]);
+  expect(Object.keys(await readFiles(folder)).filter((name) => !name.includes("/"))).toEqual([
+    "Other.ccd",
+    "Other.sub",
+    "Other.zip",
+  ]);
+});
+
 it("deletes no file that holds more than the library, or that a game still needs", async () => {
   await library.changeLibrarySettings({ deleteSourceFilesAfterImport: true });
   const zip = (...names: string[]) => createRawZip(names.map((name) => ({ name })));
