@@ -65,10 +65,11 @@ export class Runner {
     closeRom: async ({ sessionId }) => {
       if (this.#session?.id === sessionId) await this.close();
     },
-    pause: ({ sessionId }) => {
+    pause: async ({ sessionId }) => {
       const session = this.#getSession(sessionId);
-      session.pause();
+      const paused = session.pause();
       this.#send("emulationPaused", { session: session.describe() });
+      await paused;
     },
     resume: ({ sessionId }) => {
       const session = this.#getSession(sessionId);

@@ -70,9 +70,12 @@ export class GameSession {
     void this.#clock.start(framesPerSecond * this.#speed);
   }
 
-  pause(): void {
+  /** Resolves after the last frame. */
+  pause(): Promise<void> {
     this.#clock.stop();
+    const lastFrame = this.#inTurn(() => {});
     this.#inTurn(() => this.#game.saves.finish()).catch(() => {}); // has been reported
+    return lastFrame;
   }
 
   setSpeed(ratio: number): void {
