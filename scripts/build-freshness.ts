@@ -1,4 +1,11 @@
-import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
+import {
+  existsSync,
+  readdirSync,
+  readFileSync,
+  statSync,
+  utimesSync,
+  writeFileSync,
+} from "node:fs";
 import path from "node:path";
 import type { DesktopShell } from "./desktop-shell.ts";
 
@@ -12,8 +19,11 @@ export async function buildIfNeeded(shell: DesktopShell): Promise<void> {
   console.log("Building...");
   // Loaded only now: the build tools take longer to load than the application takes to start.
   const { buildApplication } = await import("./build.ts");
+  const startedAt = new Date();
   await buildApplication(shell);
   writeFileSync(stampFile, shell);
+  // The build may lack what was changed while it ran.
+  utimesSync(stampFile, startedAt, startedAt);
 }
 
 function isBuildCurrent(shell: DesktopShell): boolean {
