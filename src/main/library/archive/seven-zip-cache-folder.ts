@@ -2,6 +2,7 @@ import { lstat, mkdir, mkdtemp, readdir, realpath, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import path from "node:path";
 import { readChecksum } from "../file-content.ts";
+import { hasRoom } from "../free-space.ts";
 import { createTemporaryPath, isLeftoverTemporaryName } from "../temporary-names.ts";
 import { createSevenZipArguments, startSevenZip, waitForSuccess } from "./seven-zip-program.ts";
 import type { StoredArchiveEntry } from "./stored-entries.ts";
@@ -20,6 +21,9 @@ export class SevenZipCacheFolder {
 
   async prepare(entries: readonly StoredArchiveEntry[]): Promise<void> {
     const wanted = [...new Set(entries)].filter((entry) => !this.preparedEntries.has(entry));
+    const byteLength = wanted.reduce((sum, { size = 0 }) => sum + size, 0);
+    // Without it the entries are unpacked one by one, where they are needed.
+    if (!(await hasRoom(tmpdir(), byteLength))) return;
     for (const batch of createBatches(wanted)) {
       const succeeded = await this.unpack(batch);
       for (const entry of batch) {

@@ -88,9 +88,12 @@ const cue = 'FILE "Game.bin" BINARY\n  TRACK 01 MODE2/2352\n';
 it("fills no disk to the last byte, which would let saves fail", async () => {
   await writeFiles(folder, { "Game.nes": "rom" });
   const disk = { bavail: 16_000, blocks: 1_000_000, bsize: 4096 };
-  vi.mocked(statfs).mockResolvedValueOnce(disk as Awaited<ReturnType<typeof statfs>>);
-  await expect(keep("Game.nes")).rejects.toThrow("no space left on device");
-  expect(await readdir(roms)).toEqual([]);
+  const zip = await createZip(path.join(folder, "Game.zip"), { "Game.nes": "rom" });
+  for (const keepGame of [() => keep("Game.nes"), () => keepArchived(zip, "Game.nes")]) {
+    vi.mocked(statfs).mockResolvedValueOnce(disk as Awaited<ReturnType<typeof statfs>>);
+    await expect(keepGame()).rejects.toThrow("no space left on device");
+    expect(await readdir(roms)).toEqual([]);
+  }
   await keep("Game.nes");
 });
 
@@ -266,6 +269,13 @@ describe("a copy", () => {
       '"Other.cue" in a.zip can\'t be unpacked.',
     );
     expect(await readdir(roms).catch(() => [])).toEqual([]);
+  });
+
+  it("isn't made of an empty file", async () => {
+    await writeFiles(folder, { "Game.nes": "" });
+    const zip = await createZip(path.join(folder, "a.zip"), { "Game.nes": "" });
+    await expect(keep("Game.nes")).rejects.toThrow('"Game.nes" is empty.');
+    await expect(keepArchived(zip, "Game.nes")).rejects.toThrow('"Game.nes" is empty.');
   });
 
   it("is made once when several sources want it at the same time", async () => {

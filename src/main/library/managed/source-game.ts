@@ -8,6 +8,7 @@ import type { ArchiveReader } from "../archive/archive-reader.ts";
 import { collectDiscCompanionFileReferences } from "../disc-images/companion-files.ts";
 import { hashFile } from "../file-content.ts";
 import { normalizeFileExtension } from "../file-extension.ts";
+import { requireRoom } from "../free-space.ts";
 import {
   type DesktopManagedRomContentHasher,
   maximumContentHashByteLength,
@@ -73,8 +74,9 @@ export async function unpackArchivedGame(
     const archiveName = path.basename(archiveReader.archivePath);
     throw new Error(`"${path.posix.basename(entryPath)}" in ${archiveName} can't be unpacked.`);
   }
-  const companions = await unpackCompanions(archiveReader, companionReferences, staging);
   const { size } = await stat(main.filePath);
+  if (size === 0) throw new Error(`"${fileName}" is empty.`);
+  const companions = await unpackCompanions(archiveReader, companionReferences, staging);
   const isKnownByContent =
     archiveReader.kind === "zip" &&
     size <= Math.min(archiveReader.maximumWholeEntryByteLength, maximumContentHashByteLength);
@@ -133,8 +135,10 @@ async function unpackEntry(
   relativePath: string,
   staging: StagingFolder,
 ): Promise<GameFile | undefined> {
+  const { size = 0 } = (await archiveReader.getEntry(entryPath)) ?? {};
   let isUnpacked = false;
   const file = await staging.add(relativePath, async (filePath) => {
+    await requireRoom(path.dirname(filePath), size);
     isUnpacked = await archiveReader.extractEntryToFile(entryPath, filePath);
   });
   return isUnpacked ? file : undefined;

@@ -1,11 +1,9 @@
 import { constants } from "node:fs";
-import { copyFile, mkdir, rename, rm, stat, statfs, writeFile } from "node:fs/promises";
+import { copyFile, mkdir, rename, rm, stat, writeFile } from "node:fs/promises";
 import path from "node:path";
 import { type FileVersion, isSameVersion } from "../find-file.ts";
+import { requireRoom } from "../free-space.ts";
 import { createTemporaryPath } from "../temporary-names.ts";
-
-/** Stays free on the disk: whoever plays while games are copied must be able to save. */
-const reservedByteLength = 64 * 1024 * 1024;
 
 /** A file of a game, by its place in the game's folder. */
 export interface GameFile {
@@ -72,11 +70,4 @@ export class StagingFolder {
   async dispose(): Promise<void> {
     if (this.exists) await rm(this.folderPath, { recursive: true, force: true });
   }
-}
-
-async function requireRoom(folderPath: string, byteLength: number): Promise<void> {
-  const { bavail, blocks, bsize } = await statfs(folderPath);
-  // Some network disks don't say.
-  if (blocks === 0 || bavail * bsize >= byteLength + reservedByteLength) return;
-  throw Object.assign(new Error("ENOSPC: no space left on device, copyfile"), { code: "ENOSPC" });
 }
