@@ -25,9 +25,10 @@ export class DesktopArchiveReaderFactory {
     if (!kind) return undefined;
     const reader = new SevenZipArchiveReader(filePath, kind);
     if (kind === "sevenZip") return (await hasEntries(reader)) ? reader : undefined;
+    const zipReader = await ZipArchiveReader.open(filePath).catch(() => undefined);
+    if (zipReader?.hasOldNames) return zipReader;
     // ZIP archives open without the program too.
-    if (await hasEntries(reader).catch(() => false)) return reader;
-    return ZipArchiveReader.open(filePath).catch(() => undefined);
+    return (await hasEntries(reader).catch(() => false)) ? reader : zipReader;
   }
 }
 

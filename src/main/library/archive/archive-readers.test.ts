@@ -158,6 +158,17 @@ describe("opening", () => {
     expect(factory.getArchiveKindForPath(`/games/${fileName}`)).toBe(kind);
   });
 
+  it("reads names of a ZIP from before Unicode", async () => {
+    const folder = await createTestFolder();
+    const zip = createRawZip([{ name: "Pok#mon.gb", content: "game" }]);
+    const name = Buffer.from("Pok#mon");
+    for (let at = zip.indexOf(name); at >= 0; at = zip.indexOf(name, at)) zip[at + 3] = 0x82;
+    await writeFile(path.join(folder, "a.zip"), zip);
+    const reader = await factory.openArchive(path.join(folder, "a.zip"));
+    expect(await reader?.resolveExistingEntryPath("Pokémon.gb")).toBe("Pokémon.gb");
+    expect(await reader?.readEntryText("Pokémon.gb")).toBe("game");
+  });
+
   it("opens an empty ZIP, but no empty 7z and nothing broken", async () => {
     const folder = await createTestFolder({ "broken.zip": "no archive", "broken.7z": "none" });
     const emptyZip = await factory.openArchive(await createZip(path.join(folder, "empty.zip"), {}));

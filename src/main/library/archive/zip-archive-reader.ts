@@ -1,3 +1,4 @@
+import { isUtf8 } from "node:buffer";
 import { createWriteStream } from "node:fs";
 import type { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
@@ -14,6 +15,8 @@ interface ZipEntry extends StoredArchiveEntry {
 
 const maximumWholeEntryBytes = 256 * 1024 * 1024;
 const maximumTextBytes = 2 * 1024 * 1024;
+/** Stored and deflated. */
+const readableMethods = new Set([0, 8]);
 const linkFileType = 0o120000;
 const fileTypeMask = 0o170000;
 
@@ -38,6 +41,15 @@ export class ZipArchiveReader implements ArchiveReader {
     const zip = await yauzl.openPromise(archivePath, { decodeStrings: false });
     for await (const record of zip.eachEntry()) entries.push(createEntry(record));
     return new ZipArchiveReader(archivePath, entries);
+  }
+
+  /** Names from before Unicode, of which the 7-Zip program drops letters. */
+  get hasOldNames(): boolean {
+    const records = this.allEntries.map((entry) => entry.record);
+    return (
+      records.some(({ fileNameRaw }) => !isUtf8(fileNameRaw)) &&
+      records.every(({ compressionMethod }) => readableMethods.has(compressionMethod))
+    );
   }
 
   async listEntries(): Promise<ArchiveEntryDescriptor[]> {
