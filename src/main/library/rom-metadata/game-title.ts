@@ -10,7 +10,8 @@ export async function resolveLibraryGameTitleFromRom(
   fileName: string,
   platformId: string,
 ): Promise<string> {
-  const fallback = formatLibraryGameTitle(fileName);
+  // Some names, such as "[Game].gba", consist of nothing but annotations.
+  const fallback = formatLibraryGameTitle(fileName) || fileName;
   if (!headerTitlePlatformIds.has(platformId)) return fallback;
   const bytes = await readFilePrefix(filePath, opticalDiscHeaderByteLength);
   return readDesktopRomHeaderMetadata(bytes, platformId).headerTitle ?? fallback;

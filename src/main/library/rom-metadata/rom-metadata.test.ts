@@ -92,6 +92,9 @@ describe("ROM headers", () => {
     expect(await resolveLibraryGameTitleFromRom(filePath, "x.iso", "gamecube")).toBe("Deep Space");
     expect(await resolveLibraryGameTitleFromRom(filePath, "x.iso", "wii")).toBe("x");
     expect(await resolveLibraryGameTitleFromRom("/missing", "x.iso", "nes")).toBe("x");
+    expect(await resolveLibraryGameTitleFromRom("/missing", "[Demo].nes", "nes")).toBe(
+      "[Demo].nes",
+    );
     await expect(resolveLibraryGameTitleFromRom("/missing", "x.iso", "wii")).rejects.toThrow();
   });
 });

@@ -363,6 +363,7 @@ describe("files that give no game", () => {
     await library.changeLibrarySettings({ deleteSourceFilesAfterImport: true });
     await createZip(at("unknown.zip"), { "Better.gba": "better", "Unknown.iso": "no console" });
     await createZip(at("save.zip"), { "Best.gba": "best", "Best.sav": "my progress" });
+    await createZip(at("disc.zip"), { "Pal.pbp": "disc", "Pal.sbi": "what the disc needs" });
     const damaged = createRawZip([
       { name: "Bad.gba", content: "BAD CONTENT" },
       { name: "Good.gba", content: "good" },
@@ -370,15 +371,16 @@ describe("files that give no game", () => {
     damaged.write("LOST", damaged.indexOf("BAD CONTENT"));
     await writeFile(at("damaged.zip"), damaged);
 
-    await expect(importFiles("damaged.zip", "unknown.zip", "save.zip")).rejects.toThrow(
+    await expect(importFiles("damaged.zip", "unknown.zip", "save.zip", "disc.zip")).rejects.toThrow(
       '"Bad.gba" in damaged.zip',
     );
     expect(list(await library.snapshotService.getSnapshot())).toEqual([
       "gba Best",
       "gba Better",
       "gba Good",
+      "psp Pal",
     ]);
-    for (const name of ["damaged.zip", "unknown.zip", "save.zip"]) {
+    for (const name of ["damaged.zip", "unknown.zip", "save.zip", "disc.zip"]) {
       expect(existsSync(at(name)), name).toBe(true);
     }
   });

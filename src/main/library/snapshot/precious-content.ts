@@ -4,7 +4,10 @@ import { readChecksum } from "../file-content.ts";
 import { hasGameExtension, normalizeFileExtension } from "../file-extension.ts";
 import { isResourceFork } from "../scan/folder-walk.ts";
 
-const archivesAndSaves = new Set(["7z", "zip", "eep", "fla", "mcr", "sav", "sra", "srm"]);
+const archivesAndSaves = ["7z", "zip", "eep", "fla", "mcr", "sav", "sra", "srm"];
+/** What some discs can't be played without. */
+const discImageParts = ["mds", "sbi", "sub"];
+const preciousExtensions = new Set([...archivesAndSaves, ...discImageParts]);
 
 /** Checksums of what would be lost with a file: its content, or the games and saves of an archive. */
 export async function listPreciousChecksums(
@@ -19,7 +22,7 @@ export async function listPreciousChecksums(
       !isDirectory &&
       size !== 0 &&
       !isResourceFork(path.posix.basename(entryPath)) &&
-      (hasGameExtension(entryPath) || archivesAndSaves.has(normalizeFileExtension(entryPath))),
+      (hasGameExtension(entryPath) || preciousExtensions.has(normalizeFileExtension(entryPath))),
   );
   return precious.map((entry) => entry.crc32);
 }
