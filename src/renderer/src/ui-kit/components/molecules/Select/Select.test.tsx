@@ -3,7 +3,10 @@ import { afterEach, expect, test, vi } from "vitest";
 import "../../../testing/skip-motion.ts";
 import { Select } from "./Select.tsx";
 
-afterEach(cleanup);
+afterEach(() => {
+  cleanup();
+  vi.restoreAllMocks();
+});
 
 const options = [
   { value: "gb", label: "Game Boy" },
@@ -34,6 +37,19 @@ test("keeps the highlight when its owner draws it anew with an equal list", () =
   rerender(<Select options={options.map((option) => ({ ...option }))} defaultValue="gb" />);
   fireEvent.keyDown(trigger(), { key: " " });
   expect(trigger().textContent).toBe("SNES");
+});
+
+test("a space goes on with the name being typed, and else chooses", () => {
+  vi.spyOn(performance, "now").mockReturnValue(1000);
+  const games = ["Game Boy", "Game Gear", "Saturn"].map((label) => ({ value: label, label }));
+  render(<Select options={games} defaultValue="Saturn" />);
+  const type = (keys: string) => {
+    for (const key of keys) fireEvent.keyDown(trigger(), { key });
+  };
+  type(" game g");
+  expect(trigger().textContent).toBe("Saturn");
+  type(" ");
+  expect(trigger().textContent).toBe("Game Gear");
 });
 
 test("holds an unknown value in its form field and shows the placeholder", () => {

@@ -140,15 +140,16 @@ export function Select<Value extends string | number>({
       setOpen(true);
     } else if (event.key === "Tab") {
       setOpen(false);
-    } else if (keysWhileOpen[event.key]) {
-      event.preventDefault();
-      keysWhileOpen[event.key]?.();
     } else {
       const labels = options.map((option, index) =>
         option.disabled ? "" : (document.getElementById(optionId(index))?.textContent ?? ""),
       );
+      // First, since the space in "Game Boy" chooses nothing yet.
       const match = typeAhead(event, labels, highlight);
-      if (match !== undefined) highlightAndShow(match);
+      if (match === undefined && !keysWhileOpen[event.key]) return;
+      event.preventDefault();
+      if (match === undefined) keysWhileOpen[event.key]?.();
+      else highlightAndShow(match);
     }
   };
 
