@@ -1,5 +1,6 @@
 import { readFileSync } from "node:fs";
 import path from "node:path";
+import { setImmediate } from "node:timers/promises";
 import type { RunnerStatusSnapshot } from "@retrovane/shared/emulation";
 import { defaultDesktopAudioVideoSettingsSnapshot as settings } from "@retrovane/shared/settings";
 import { app, protocol } from "electron";
@@ -85,7 +86,10 @@ it("opens a window again only when there is none", async () => {
   expect(FakeWindow.getAllWindows()).toHaveLength(1);
   FakeWindow.closeAll();
   app.emit("activate");
-  await expect.poll(() => FakeWindow.getAllWindows()).toHaveLength(1);
+  app.emit("activate");
+  await expect.poll(() => FakeWindow.getAllWindows()).not.toEqual([]);
+  await setImmediate();
+  expect(FakeWindow.getAllWindows()).toHaveLength(1);
 });
 
 it("comes to the front when it is started a second time", async () => {

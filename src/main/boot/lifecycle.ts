@@ -62,7 +62,11 @@ async function start(objects: LongLivedObjects): Promise<void> {
   );
   objects.runnerProcessManager.startIfPresent();
   await openMainWindow(objects);
-  app.on("activate", () => reopenWindowIfNeeded(objects));
+  // One after another, or two clicks at once would open two windows.
+  let lastActivation = Promise.resolve();
+  app.on("activate", () => {
+    lastActivation = lastActivation.then(() => reopenWindowIfNeeded(objects));
+  });
 }
 
 function openMainWindow(objects: LongLivedObjects): Promise<BrowserWindow> {
