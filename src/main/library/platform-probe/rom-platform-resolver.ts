@@ -120,16 +120,29 @@ export class DesktopRomPlatformResolver {
     return signature ?? this.find(hint ?? "ps1");
   }
 
-  /** Other consoles play the image itself, without such a sheet. */
+  /** Other consoles play the image itself, and a cue sheet for it does the same for Saturn. */
   private async resolveSaturnSheet(
     sheetPath: string,
     place: FilePlace,
   ): Promise<PlatformDescriptor | undefined> {
-    const text = (await place.readText(sheetPath)) ?? "";
-    const [reference] = parseDescriptorReferencePaths(sheetPath, text);
+    const platform = await this.resolveImageSheet(sheetPath, place);
+    if (platform?.id !== "saturn") return undefined;
+    const cuePath = await place.resolveReference(sheetPath, `${path.parse(sheetPath).name}.cue`);
+    const cueText = (cuePath && (await place.readText(cuePath))) ?? "";
+    const cueReferences = parseCueReferencePaths(cueText);
+    const [reference = ""] = await readReferences(sheetPath, place);
+    return cueReferences.includes(reference) ? undefined : platform;
+  }
+
+  /** The console of the disc that a "ccd" or "toc" sheet describes. */
+  private async resolveImageSheet(
+    sheetPath: string,
+    place: FilePlace,
+  ): Promise<PlatformDescriptor | undefined> {
+    const [reference] = await readReferences(sheetPath, place);
     const imagePath = reference && (await place.resolveReference(sheetPath, reference));
     const signature = imagePath ? await this.resolveSignature(imagePath, place) : undefined;
-    return signature && signature.id !== "saturn" ? undefined : this.find("saturn");
+    return signature ?? this.find("saturn");
   }
 
   /** The first entry that tells its console decides; "ps1" is also what unclear discs resolve to. */
@@ -167,12 +180,28 @@ export class DesktopRomPlatformResolver {
         if (discHint) return this.find(discHint);
         continue;
       }
-      const platform = ["ccd", "cue", "gdi", "m3u", "toc"].includes(extension)
-        ? await this.resolve(discPath, place, visitedPlaylists)
-        : await this.resolveSignature(discPath, place);
+      const platform = await this.resolveDisc(discPath, place, visitedPlaylists);
       if (platform && !(platform.id === "ps1" && sawSaturn)) return platform;
     }
     return this.find(sawDreamcast ? "dreamcast" : sawSaturn ? "saturn" : "ps1");
+  }
+
+  private resolveDisc(
+    discPath: string,
+    place: FilePlace,
+    visitedPlaylists: Set<string>,
+  ): Promise<PlatformDescriptor | undefined> {
+    switch (normalizeFileExtension(discPath)) {
+      case "ccd":
+      case "toc":
+        return this.resolveImageSheet(discPath, place);
+      case "cue":
+      case "gdi":
+      case "m3u":
+        return this.resolve(discPath, place, visitedPlaylists);
+      default:
+        return this.resolveSignature(discPath, place);
+    }
   }
 
   private async resolveSignature(
@@ -190,4 +219,8 @@ export class DesktopRomPlatformResolver {
   private find(platformId: PlatformId | undefined): PlatformDescriptor | undefined {
     return this.platforms.find((platform) => platform.id === platformId);
   }
+}
+
+async function readReferences(sheetPath: string, place: FilePlace): Promise<string[]> {
+  return parseDescriptorReferencePaths(sheetPath, (await place.readText(sheetPath)) ?? "");
 }
