@@ -1,32 +1,18 @@
 import path from "node:path";
 import { normalizeFileExtension } from "../file-extension.ts";
 
-export type DiscDescriptorExtension = "ccd" | "cue" | "gdi" | "m3u" | "toc";
-
 const companionTrackExtensions = new Set(["aif", "aiff", "bin", "pcm", "raw", "sub", "wav"]);
 
-const referenceParsers: Record<
-  DiscDescriptorExtension,
-  (text: string, filePath: string) => string[]
-> = {
-  ccd: (_text, filePath) => listCcdReferencePaths(filePath),
-  cue: parseCueReferencePaths,
-  gdi: parseGdiReferencePaths,
-  m3u: parseM3uReferencePaths,
-  toc: parseTocReferencePaths,
-};
-
-export function resolveDiscDescriptorExtension(
-  filePath: string,
-): DiscDescriptorExtension | undefined {
-  const extension = normalizeFileExtension(filePath);
-  return Object.hasOwn(referenceParsers, extension)
-    ? (extension as DiscDescriptorExtension)
-    : undefined;
-}
+const referenceParsers = new Map<string, (text: string, filePath: string) => string[]>([
+  ["ccd", (_text, filePath) => listCcdReferencePaths(filePath)],
+  ["cue", parseCueReferencePaths],
+  ["gdi", parseGdiReferencePaths],
+  ["m3u", parseM3uReferencePaths],
+  ["toc", parseTocReferencePaths],
+]);
 
 export function isDiscDescriptorFilePath(filePath: string): boolean {
-  return resolveDiscDescriptorExtension(filePath) !== undefined;
+  return referenceParsers.has(normalizeFileExtension(filePath));
 }
 
 export function hasDiscCompanionTrackExtension(filePath: string): boolean {
@@ -43,8 +29,7 @@ export function isLikelyDiscCompanionTrackFilePath(filePath: string): boolean {
 
 /** The files that a descriptor's text names, in its order. */
 export function parseDescriptorReferencePaths(filePath: string, text: string): string[] {
-  const extension = resolveDiscDescriptorExtension(filePath);
-  return extension ? referenceParsers[extension](text, filePath) : [];
+  return referenceParsers.get(normalizeFileExtension(filePath))?.(text, filePath) ?? [];
 }
 
 // Lines are taken apart in steps: one pattern for a whole line backtracks for minutes on a hostile one.
