@@ -132,7 +132,7 @@ describe("by keyboard alone", () => {
     expect(await focusedName()).toBe("bottom-end");
   });
 
-  test("a dialog takes the focus and gives it back", async () => {
+  test("a dialog takes the focus, shares it with the title bar only, and gives it back", async () => {
     await open();
     const button = await find("section[id='Popups'] ::-p-text(Open dialog)");
     await button.focus();
@@ -140,6 +140,14 @@ describe("by keyboard alone", () => {
     await find("[role='dialog'][aria-modal='true']");
     await press("Tab");
     expect(await focusedName()).toBe("Learn more");
+    await press("Tab", "Tab", "Tab", "Tab");
+    expect(await focusedName()).toBe("Minimize window");
+    await press("Tab", "Tab", "Tab");
+    expect(await focusedName()).toBe("Learn more");
+    await page.keyboard.down("Shift");
+    await press("Tab", "Tab", "Tab", "Tab");
+    await page.keyboard.up("Shift");
+    expect(await focusedName()).toContain("Choose folder");
     await press("Escape");
     expect(await focusedName()).toBe("Open dialog");
   });

@@ -1,6 +1,5 @@
 import type { KeyboardEvent } from "react";
-
-const focusable = "a[href], button, input, select, textarea, [tabindex]";
+import { findTabStops } from "../../../utils/tab-stops.ts";
 
 /** Tab passes through a panel at the document's end as if it stood right behind its trigger. */
 export function moveFocusThroughPanel(
@@ -9,10 +8,7 @@ export function moveFocusThroughPanel(
   focusTrigger: () => void,
 ): void {
   if (event.key !== "Tab" || event.defaultPrevented) return;
-  const stops = [...panel.querySelectorAll<HTMLElement>(focusable)].filter(
-    (element) =>
-      element.tabIndex >= 0 && !element.matches(":disabled") && element.checkVisibility(),
-  );
+  const stops = findTabStops(panel);
   const comesFromTrigger = event.currentTarget.contains(document.activeElement);
   if (comesFromTrigger) {
     if (event.shiftKey || !stops[0]) return;

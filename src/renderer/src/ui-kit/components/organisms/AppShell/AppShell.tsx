@@ -1,7 +1,7 @@
 import type { ComponentPropsWithoutRef, ReactNode } from "react";
 import { classNames } from "../../../utils/class-names.ts";
 import { PixelStrip } from "../../atoms/PixelStrip/PixelStrip.tsx";
-import { Slot } from "../../Slot.tsx";
+import { isGiven } from "../../Slot.tsx";
 import styles from "./AppShell.module.css";
 
 interface AppShellProps extends ComponentPropsWithoutRef<"div"> {
@@ -18,9 +18,11 @@ export function AppShell({
 }: AppShellProps) {
   return (
     <div className={classNames(styles.shell, className)} {...rest}>
-      <Slot as="div" className={styles.titleBar}>
-        {titleBar}
-      </Slot>
+      {isGiven(titleBar) && (
+        <div className={styles.titleBar} data-title-bar="">
+          {titleBar}
+        </div>
+      )}
       {pixelStrip && <PixelStrip />}
       {children}
     </div>

@@ -1,5 +1,6 @@
 import type { RefObject } from "react";
-import { useInsertionEffect, useLayoutEffect, useRef } from "react";
+import { useEffect, useInsertionEffect, useLayoutEffect, useRef } from "react";
+import { keepTabInDialog } from "./dialog-tab-order.ts";
 
 /** The dialog takes the focus, unless something in it already did, and gives it back at its end. */
 export function useDialogFocus(): RefObject<HTMLDivElement | null> {
@@ -23,6 +24,14 @@ export function useDialogFocus(): RefObject<HTMLDivElement | null> {
       const target = returnTargets.current.find((element) => element?.isConnected);
       target?.focus({ preventScroll: true });
     };
+  }, []);
+
+  useEffect(() => {
+    const handleKeyDown = (event: KeyboardEvent) => {
+      if (dialogRef.current) keepTabInDialog(event, dialogRef.current);
+    };
+    window.addEventListener("keydown", handleKeyDown);
+    return () => window.removeEventListener("keydown", handleKeyDown);
   }, []);
 
   return dialogRef;
