@@ -2,10 +2,10 @@ import { spawn } from "node:child_process";
 import { randomBytes } from "node:crypto";
 import { once } from "node:events";
 import { existsSync } from "node:fs";
-import { readdir, readFile, rm, symlink, writeFile } from "node:fs/promises";
+import { readdir, readFile, rm, statfs, symlink, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import path from "node:path";
-import { describe, expect, it } from "vitest";
+import { describe, expect, it, onTestFinished, vi } from "vitest";
 import {
   createRawZip,
   createSevenZip,
@@ -23,6 +23,11 @@ import {
   waitForSuccess,
 } from "./seven-zip-program.ts";
 import { ZipArchiveReader } from "./zip-archive-reader.ts";
+
+vi.mock("node:fs/promises", async (importOriginal) => {
+  const promises = await importOriginal<typeof import("node:fs/promises")>();
+  return { ...promises, statfs: vi.fn(promises.statfs) };
+});
 
 const factory = new DesktopArchiveReaderFactory();
 const megabyte = 1024 * 1024;
@@ -133,9 +138,9 @@ describe("an archive that means harm", () => {
     const reader = new SevenZipArchiveReader(
       await createSevenZip(archivePath, { "a/b.bin": "ours" }),
     );
-    const earlierCaches = await listCaches();
+    await useOwnTemporaryFolder();
     await reader.prepareEntriesForRandomAccess(["a/b.bin"]);
-    const [cache = ""] = (await listCaches()).filter((name) => !earlierCaches.includes(name));
+    const [cache = ""] = await listCaches();
     const [unpacked = ""] = await readdir(path.join(tmpdir(), cache));
     const cachedFilePath = path.join(tmpdir(), cache, unpacked, "a/b.bin");
     await rm(cachedFilePath);
@@ -143,8 +148,19 @@ describe("an archive that means harm", () => {
 
     expect(await reader.readEntryText("a/b.bin")).toBe("ours");
     await reader.dispose();
-    expect(await listCaches()).not.toContain(cache);
+    expect(await listCaches()).toEqual([]);
   });
+});
+
+it("prepares nothing on a disk that has no room for the library's copies then", async () => {
+  const folder = await createTestFolder();
+  const reader = new SevenZipArchiveReader(await createSevenZip(path.join(folder, "a.7z"), files));
+  const disk = { bavail: 64 + 5, blocks: 1000, bsize: megabyte };
+  vi.mocked(statfs).mockResolvedValueOnce(disk as Awaited<ReturnType<typeof statfs>>);
+  await useOwnTemporaryFolder();
+  await reader.prepareEntriesForRandomAccess(Object.keys(files));
+  expect(await listCaches()).toEqual([]);
+  expect(await reader.readEntryText("dir/Game.bin")).toBe("game");
 });
 
 describe("opening", () => {
@@ -189,6 +205,14 @@ it.runIf(existsSync("/usr/bin/script"))("is not asked for a password on the term
   const terminal = spawn("script", ["-qec", command, "/dev/null"], { timeout: 3000 });
   expect((await once(terminal, "exit"))[0]).toBe(2);
 });
+
+/** Other tests unpack archives at the same time. */
+async function useOwnTemporaryFolder(): Promise<void> {
+  const folder = await createTestFolder();
+  vi.stubEnv("TMPDIR", folder);
+  vi.stubEnv("TEMP", folder);
+  onTestFinished(() => void vi.unstubAllEnvs());
+}
 
 async function listCaches(): Promise<string[]> {
   return (await readdir(tmpdir())).filter((name) => name.startsWith("retrovane-7z-cache-"));

@@ -22,8 +22,9 @@ export class SevenZipCacheFolder {
   async prepare(entries: readonly StoredArchiveEntry[]): Promise<void> {
     const wanted = [...new Set(entries)].filter((entry) => !this.preparedEntries.has(entry));
     const byteLength = wanted.reduce((sum, { size = 0 }) => sum + size, 0);
-    // Without it the entries are unpacked one by one, where they are needed.
-    if (!(await hasRoom(tmpdir(), byteLength))) return;
+    // The library's copies may need as much again of the same disk. Entries that aren't prepared are
+    // unpacked one by one.
+    if (!(await hasRoom(tmpdir(), 2 * byteLength))) return;
     for (const batch of createBatches(wanted)) {
       const succeeded = await this.unpack(batch);
       for (const entry of batch) {
