@@ -2,7 +2,7 @@ import { EventEmitter } from "node:events";
 import type { App } from "electron";
 import { appFolder, appVersion } from "./app-description.ts";
 import { getName, getPath, setName, setPath } from "./app-paths.ts";
-import { BrowserWindow, windowEvents } from "./browser-window.ts";
+import { BrowserWindow, isWindowLeaving, windowEvents } from "./browser-window.ts";
 import { createCancellableEvent } from "./cancellable-event.ts";
 import { commandLine } from "./command-line.ts";
 import { lockFolder } from "./instance-lock.ts";
@@ -51,7 +51,10 @@ class Application extends EventEmitter implements Pick<App, AppMember> {
 
   /** Always true: a program that comes second ends before it is ready. */
   requestSingleInstanceLock(): boolean {
-    this.#isAlone = lockFolder(getPath("userData"), () => this.emit("second-instance"));
+    this.#isAlone = lockFolder(getPath("userData"), () => {
+      if (!isWindowLeaving) this.emit("second-instance");
+      return !isWindowLeaving;
+    });
     return true;
   }
 

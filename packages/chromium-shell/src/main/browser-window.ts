@@ -14,6 +14,9 @@ import { WindowPlacement } from "./window-placement.ts";
 
 let openWindow: BrowserWindow | null = null;
 
+/** True from the moment that the window may close, until there is another. */
+export let isWindowLeaving = false;
+
 export const windowEvents = new EventEmitter<{ "all-closed": [] }>();
 
 /** The browser belongs to one window, so there is one at a time. */
@@ -40,6 +43,7 @@ export class BrowserWindow extends EventEmitter {
     super();
     if (openWindow) throw new Error("The Chromium shell shows one window at a time.");
     openWindow = this;
+    isWindowLeaving = false;
     this.#isVisible = options.show ?? true;
     const { icon, minWidth = 0, minHeight = 0 } = options;
     pageServer.iconFile = typeof icon === "string" ? icon : null;
@@ -167,7 +171,8 @@ export class BrowserWindow extends EventEmitter {
   #mayClose(): boolean {
     const event = createCancellableEvent({});
     this.emit("close", event);
-    return !event.defaultPrevented;
+    isWindowLeaving = !event.defaultPrevented;
+    return isWindowLeaving;
   }
 
   #noteFocus(hasFocus: boolean): void {
@@ -183,6 +188,7 @@ export class BrowserWindow extends EventEmitter {
 
   #end(): void {
     openWindow = null;
+    isWindowLeaving = true;
     this.webContents.destroy();
     this.emit("closed");
     if (!openWindow) windowEvents.emit("all-closed");

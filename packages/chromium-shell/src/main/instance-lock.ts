@@ -4,18 +4,22 @@ import { rmSync } from "node:fs";
 import { createConnection, createServer, type Server } from "node:net";
 import os from "node:os";
 import path from "node:path";
+import { text } from "node:stream/consumers";
 
-/** Tells whether no other program holds this folder; one that does hears of the attempt. */
-export async function lockFolder(folder: string, hearOfAttempt: () => void): Promise<boolean> {
+/**
+ * Tells whether no other program holds this folder. One that does hears of the attempt, and says
+ * whether it goes on; one that is about to end, or hangs, is waited for.
+ */
+export async function lockFolder(folder: string, goesOn: () => boolean): Promise<boolean> {
   const address = createAddress(folder);
   const server = createServer((attempt) => {
-    attempt.destroy();
-    hearOfAttempt();
+    attempt.on("error", () => {});
+    if (goesOn()) attempt.end("running");
   }).unref();
-  if (await listen(server, address)) return true;
-  if (await isAnswered(address)) return false;
-  if (process.platform === "darwin") rmSync(address, { force: true });
-  await listen(server, address);
+  while (await isTaken(server, address)) {
+    if (await isAnswered(address)) return false;
+    if (process.platform === "darwin") rmSync(address, { force: true });
+  }
   return true;
 }
 
@@ -26,18 +30,20 @@ function createAddress(folder: string): string {
   return process.platform === "darwin" ? path.join(os.tmpdir(), name) : `\0${name}`;
 }
 
-function listen(server: Server, address: string): Promise<boolean> {
+/** No other failure keeps the program from its start. */
+function isTaken(server: Server, address: string): Promise<boolean> {
   const listening = once(server, "listening");
   server.listen(address);
   return listening.then(
-    () => true,
     () => false,
+    (error) => error.code === "EADDRINUSE",
   );
 }
 
+/** Completes at the latest with the end of the other program. */
 function isAnswered(address: string): Promise<boolean> {
-  return once(createConnection(address), "connect").then(
-    () => true,
+  return text(createConnection(address)).then(
+    (answer) => answer !== "",
     () => false,
   );
 }
