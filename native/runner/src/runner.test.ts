@@ -461,3 +461,25 @@ test("keeps two recordings, one begun before the other was written, also without
   }
   expect(await readdir(folder)).toEqual(expect.arrayContaining(["first.mp4", "second.mp4"]));
 });
+
+test("keeps a recording whose encoder hangs instead of ending, and then closes the game", async () => {
+  const launch = await gameBoy();
+  const encoder = path.join(folder, "encoder");
+  const script = `gst-launch-1.0 "$@"; case "$*" in *fdsink*) exec sleep 600; esac`;
+  await writeFile(encoder, `#!/bin/sh\n${script}\n`, { mode: 0o755 });
+  launch.clipRecordingSettings.gstreamerRuntime = {
+    ...systemGStreamer,
+    launchExecutablePath: encoder,
+  };
+  const sessionId = await runner.load(launch);
+  await runner.waitForPicture();
+  await runner.send("startClipRecording", { sessionId });
+  await playOn(1);
+  const stopped = runner.send("stopClipRecording", {
+    outputFilePath: path.join(folder, "clip.mp4"),
+    sessionId,
+    thumbnailFilePath: path.join(folder, "clip.png"),
+  });
+  await runner.send("closeRom", { sessionId });
+  expect((await stopped).durationSeconds).toBeGreaterThan(0.9);
+});

@@ -40,6 +40,7 @@ const pixelFormatNames: Record<number, string> = {
 export const clipSampleRate = 48_000;
 const samplesPerSoundPacket = 1024;
 const longestBacklogFrames = 30;
+const longestSilenceMs = 3000;
 
 /** Encodes frames in two processes of their own, so that the game's loop stays even. */
 export class ClipEncoder {
@@ -95,16 +96,20 @@ export class ClipEncoder {
     this.seconds += seconds;
   }
 
-  /** Resolves when every frame added so far has been given out as packets. */
+  /** Resolves when every frame added so far has been given out as packets, or the encoder hangs. */
   async finish(): Promise<void> {
-    this.#picture.stdin.end();
-    this.#sound.stdin.end();
+    const silence = setTimeout(() => this.stop(), longestSilenceMs);
+    for (const { stdin, stdout } of [this.#picture, this.#sound]) {
+      stdout.on("data", () => silence.refresh());
+      stdin.end();
+    }
     await this.#closed;
+    clearTimeout(silence);
   }
 
   stop(): void {
-    this.#sound.kill();
-    this.#picture.kill();
+    this.#sound.kill("SIGKILL");
+    this.#picture.kill("SIGKILL");
   }
 
   #encodeSound(): ChildProcessWithoutNullStreams {
