@@ -38,7 +38,9 @@ async function stop(): Promise<void> {
   if (stopping) return;
   stopping = true;
   // A core or a disk that hangs must not outlive the host; `process.exit` would wait for it.
-  setTimeout(() => process.kill(process.pid, "SIGKILL"), longestFarewellMs);
+  const endByForce = () => process.kill(process.pid, "SIGKILL");
+  setTimeout(endByForce, longestFarewellMs);
+  if (await runner.rescueHangingGame()) endByForce();
   await dispatcher.changeSession(() => runner.close());
   process.exit(0);
 }

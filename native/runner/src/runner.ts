@@ -152,6 +152,13 @@ export class Runner {
     }
   }
 
+  /** False when no game hangs, which can then be closed. */
+  async rescueHangingGame(): Promise<boolean> {
+    if (!this.#session?.hangs) return false;
+    await this.#session.rescueSaves().catch(() => {}); // has been reported
+    return true;
+  }
+
   async #load(launch: RunnerLoadRomPayload): Promise<void> {
     const coreFilePath = findCoreFile(
       this.#settings.coreFolderPath,

@@ -17,6 +17,7 @@ import type { OpenedGame } from "./opened-game.ts";
 import { createFrameInput, noInput } from "./player-input.ts";
 
 const framesBetweenBatteryChecks = 20;
+const longestFrameMs = 2000;
 
 /** One game being played: runs its core frame by frame and hands pictures and sound on. */
 export class GameSession {
@@ -31,6 +32,7 @@ export class GameSession {
   #input = noInput;
   #speed: number;
   #lastTurn: Promise<unknown> = Promise.resolve();
+  #frameStartedAt: number | null = null;
   #timing;
 
   constructor(
@@ -139,6 +141,18 @@ export class GameSession {
     }
   }
 
+  /** A core that hangs never ends its frame. */
+  get hangs(): boolean {
+    return (
+      this.#frameStartedAt !== null && performance.now() - this.#frameStartedAt > longestFrameMs
+    );
+  }
+
+  /** Doesn't wait for the frame to end. */
+  rescueSaves(): Promise<void> {
+    return this.#game.saves.finish();
+  }
+
   async close(): Promise<void> {
     this.speaker.stop();
     await this.recorder.close();
@@ -154,7 +168,9 @@ export class GameSession {
 
   async #runFrame(): Promise<void> {
     const { core, saves } = this.#game;
+    this.#frameStartedAt = performance.now();
     const sound = await core.runFrame(this.#input);
+    this.#frameStartedAt = null;
     this.#newestFrame.frameIndex++;
     this.#frames.offer(this.#newestFrame);
     this.speaker.play(sound);
