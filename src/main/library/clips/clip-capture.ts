@@ -46,13 +46,8 @@ export async function stopClipRecording(
 }
 
 /** For when the game is about to end, which would take its recording with it. */
-export async function keepRunningRecording(services: ClipCaptureServices): Promise<void> {
-  const { activeSession } = services.runnerProcessManager.getStatusSnapshot();
-  if (!activeSession || !isRecording(services)) return;
-  const kept = stopClipRecording(services, activeSession).catch((error) =>
-    console.warn("The running clip recording could not be kept.", error),
-  );
-  await waitAWhile(kept);
+export function keepRunningRecording(services: ClipCaptureServices): Promise<void> {
+  return waitAWhile(stopRunningRecording(services));
 }
 
 /** Waits also for a clip that is being written. A second, impatient quit is not held back. */
@@ -63,10 +58,19 @@ export function keepClipsAtQuit(services: ClipCaptureServices): void {
     if (hasWaited || (clipsInWork.size === 0 && !isRecording(services))) return;
     hasWaited = true;
     event.preventDefault();
-    void keepRunningRecording(services)
-      .then(() => waitAWhile(Promise.allSettled(clipsInWork)))
-      .then(() => app.quit());
+    const written = stopRunningRecording(services).then(() => Promise.allSettled(clipsInWork));
+    void waitAWhile(written).then(() => app.quit());
   });
+}
+
+async function stopRunningRecording(services: ClipCaptureServices): Promise<void> {
+  const { activeSession } = services.runnerProcessManager.getStatusSnapshot();
+  if (!activeSession || !isRecording(services)) return;
+  try {
+    await stopClipRecording(services, activeSession);
+  } catch (error) {
+    console.warn("The running clip recording could not be kept.", error);
+  }
 }
 
 /** A runner that hangs must not keep its game open. */
