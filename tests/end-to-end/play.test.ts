@@ -154,6 +154,7 @@ test("keeps the last seconds as a clip that plays and seeks in the page", async 
 test("keeps a recording that runs or is being written when its game or the application closes", async () => {
   const record = async () => {
     const { gameId, sessionId } = await play("game boy");
+    await waitForPicture(({ squareX }) => squareX !== null);
     await application.page.evaluate(
       (id) => window.retrovaneDesktop.startClipRecording({ sessionId: id }),
       sessionId,
