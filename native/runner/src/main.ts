@@ -21,12 +21,14 @@ const runner = new Runner(
 const dispatcher = new CommandDispatcher(runner.commands, sendMessage);
 
 const longestFarewellMs = 10_000;
+const longestWaitForHostMs = 5000;
 let stopping = false;
 
 readLines(process.stdin, (line) => dispatcher.receiveLine(line));
 process.stdin.on("end", stop); // the host is gone
-process.on("SIGTERM", stop);
-process.on("SIGINT", () => {}); // Ctrl+C reaches the host too, which may have a clip to keep
+// Ctrl+C and a logout reach the host too, which keeps a running recording before it ends the runner.
+process.on("SIGINT", () => {});
+process.on("SIGTERM", () => setTimeout(stop, runner.isRecording ? longestWaitForHostMs : 0));
 process.stdout.on("error", () => {});
 process.on("uncaughtException", (error) => {
   // The host shows the last line.

@@ -232,6 +232,20 @@ test("leaves it to the host what Ctrl+C in their terminal does", async () => {
   await runner.waitForPicture();
 });
 
+test("lets the host keep a running recording when a logout tells both to end", async () => {
+  const sessionId = await runner.load(await gameBoy());
+  await runner.waitForPicture();
+  await runner.send("startClipRecording", { sessionId });
+  runner.process.kill("SIGTERM");
+  await playOn(0.1);
+  const [outputFilePath, thumbnailFilePath] = [
+    path.join(folder, "a.mp4"),
+    path.join(folder, "a.png"),
+  ];
+  await runner.send("stopClipRecording", { outputFilePath, sessionId, thumbnailFilePath });
+  await runner.stop("SIGTERM");
+});
+
 test("says what is wrong with a launch, and still plays the next", async () => {
   const launch = await gameBoy();
   const broken = path.join(folder, "broken.gba");

@@ -139,6 +139,10 @@ export class Runner {
     saveNetplayStateFrame: refuseNetplay,
   };
 
+  get isRecording(): boolean {
+    return this.#session?.recorder.isRecording ?? false;
+  }
+
   /** Ends the game, unless what it saved can't be written: then it goes on. */
   async close(): Promise<void> {
     const session = this.#session;

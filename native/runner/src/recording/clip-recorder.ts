@@ -26,6 +26,10 @@ export class ClipRecorder {
     });
   }
 
+  get isRecording(): boolean {
+    return this.#recording !== null;
+  }
+
   add(frame: PlayedFrame): void {
     if (frame.picture.width === 0) return;
     if (this.#format && this.#settings.replayBufferEnabled) {
@@ -43,7 +47,7 @@ export class ClipRecorder {
     await this.#ready;
     return {
       encoderAvailable: this.#format !== null,
-      manualRecordingActive: this.#recording !== null,
+      manualRecordingActive: this.isRecording,
       replayBufferActive:
         this.#format !== null &&
         this.#settings.replayBufferEnabled &&
