@@ -1,6 +1,7 @@
 import { stat } from "node:fs/promises";
 import path from "node:path";
 import { hashFile, isBeginningOfFile, sampleFile } from "../file-content.ts";
+import { normalizeFileExtension } from "../file-extension.ts";
 import { findFile, findManagedFile } from "../find-file.ts";
 import type { DesktopManagedRomContentHasher } from "./content-hasher.ts";
 import { createManagedLibraryGameId } from "./managed-library-game-id.ts";
@@ -24,13 +25,24 @@ export class ManagedGameIdentity {
 
     // A place can hold another game than before, and two discs can have the same sheet.
     const distinctId = await this.createDistinctId(gameId, game, (file) => this.sample(file));
-    const candidateIds = this.hasCopy(distinctId, game)
-      ? [distinctId, gameId]
-      : [gameId, distinctId];
+    const candidateIds =
+      this.hasCopy(distinctId, game) || !(await this.isNamedByText(gameId, game))
+        ? [distinctId, gameId]
+        : [gameId, distinctId];
     for (const candidateId of candidateIds) {
       if (await this.isSameGame(candidateId, game)) return candidateId;
     }
     return this.createDistinctId(gameId, game, (file) => this.readHash(file));
+  }
+
+  /**
+   * A "ccd" sheet names no files, so that one for a translated disc has the original's text. Copies
+   * that go by their text keep their ids.
+   */
+  private async isNamedByText(gameId: string, { files: [main] }: SourceGame): Promise<boolean> {
+    if (normalizeFileExtension(main.relativePath) !== "ccd") return true;
+    const keptFilePath = this.resolveKeptFilePath(gameId, main);
+    return (await this.hasher.resolveContentSample(keptFilePath)) !== undefined;
   }
 
   /** True when nothing that the game's folder holds, or last held, contradicts the source. */

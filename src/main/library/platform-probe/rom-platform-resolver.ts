@@ -120,7 +120,10 @@ export class DesktopRomPlatformResolver {
     return signature ?? this.find(hint ?? "ps1");
   }
 
-  /** Other consoles play the image itself, and a cue sheet for it does the same for Saturn. */
+  /**
+   * Other consoles play the image itself, and a cue sheet for it does the same for Saturn. An image
+   * that lacks its subchannels is a game without the sheet: no emulator takes both.
+   */
   private async resolveSaturnSheet(
     sheetPath: string,
     place: FilePlace,
@@ -130,8 +133,12 @@ export class DesktopRomPlatformResolver {
     const cuePath = await place.resolveReference(sheetPath, `${path.parse(sheetPath).name}.cue`);
     const cueText = (cuePath && (await place.readText(cuePath))) ?? "";
     const cueReferences = parseCueReferencePaths(cueText);
-    const [reference = ""] = await readReferences(sheetPath, place);
-    return cueReferences.includes(reference) ? undefined : platform;
+    const references = await readReferences(sheetPath, place);
+    if (cueReferences.includes(references[0] ?? "")) return undefined;
+    const [hasImage, ...hasOthers] = await Promise.all(
+      references.map((reference) => exists(sheetPath, reference, place)),
+    );
+    return hasImage && hasOthers.includes(false) ? undefined : platform;
   }
 
   /** The console of the disc that a "ccd" or "toc" sheet describes. */
@@ -223,4 +230,9 @@ export class DesktopRomPlatformResolver {
 
 async function readReferences(sheetPath: string, place: FilePlace): Promise<string[]> {
   return parseDescriptorReferencePaths(sheetPath, (await place.readText(sheetPath)) ?? "");
+}
+
+async function exists(sheetPath: string, reference: string, place: FilePlace): Promise<boolean> {
+  const filePath = await place.resolveReference(sheetPath, reference);
+  return filePath !== undefined && (await place.readPrefix(filePath, 1)) !== undefined;
 }

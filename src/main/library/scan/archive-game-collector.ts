@@ -98,8 +98,9 @@ class ArchiveVisit {
 
     if (playlistPaths.length === 0) await this.addKnownDiscSets(sheetPaths);
     for (const entryPath of [...playlistPaths, ...sheetPaths]) await this.addDiscImage(entryPath);
+    const hasDiscImages = this.usedEntryKeys.size > 0;
     for (const entryPath of entryPaths) {
-      const isLooseTrack = descriptorPaths.length > 0 && hasDiscCompanionTrackExtension(entryPath);
+      const isLooseTrack = hasDiscImages && hasDiscCompanionTrackExtension(entryPath);
       if (!isLooseTrack) await this.addSingleFile(entryPath);
     }
     return this.findings;

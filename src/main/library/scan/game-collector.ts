@@ -107,7 +107,11 @@ export class GameCollector {
     const earlier = await this.memory.recallEarlier(filePath);
     if (earlier) await this.outgrownCopies.remove(filePath, earlier, findings);
     if (findings.games.length > 0) {
-      const parts = await this.memory.recall(findings.companionFilePaths, run);
+      // Only their own games can play what is inside archives that a playlist names.
+      const partPaths = findings.companionFilePaths.filter(
+        (partPath) => !this.archiveReaderFactory.isSupportedArchivePath(partPath),
+      );
+      const parts = await this.memory.recall(partPaths, run);
       await this.outgrownCopies.removeParts(parts.values());
     }
     return findings;

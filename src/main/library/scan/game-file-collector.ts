@@ -19,10 +19,11 @@ export class GameFileCollector {
     deletedLibraryGameIds: ReadonlySet<string>,
   ): Promise<SourceFindings> {
     const platform = await this.platformResolver.resolveFilePath(filePath);
-    if (!platform) return createFindings({ restsOnFilePaths: [filePath] });
-
     const companions = await collectDiscCompanionFileReferences(filePath);
     const companionFilePaths = companions.map(({ sourceFilePath }) => sourceFilePath);
+    if (!platform) {
+      return createFindings({ restsOnFilePaths: [filePath, ...companionFilePaths] });
+    }
     try {
       const rom = await this.repository.ensureManagedRom({
         source: { kind: "file", filePath },

@@ -1,3 +1,4 @@
+import { supportsLibraryDiscSets } from "@retrovane/shared/platform";
 import { isDiscDescriptorFilePath } from "../disc-images/descriptor-references.ts";
 import { isBeginningOfFile } from "../file-content.ts";
 import type { DesktopManagedRomRepository } from "../managed/managed-rom-repository.ts";
@@ -26,8 +27,9 @@ export class OutgrownCopies {
 
   /** The same for the parts of a disc image whose sheet or playlist arrived after them. */
   async removeParts(parts: Iterable<SourceFindings>): Promise<void> {
-    for (const { games } of parts) {
-      for (const game of games) await this.removeUnlessPlayed(game);
+    for (const game of [...parts].flatMap(({ games }) => games)) {
+      // A playlist can name cartridges, too.
+      if (supportsLibraryDiscSets(game.systemId)) await this.removeUnlessPlayed(game);
     }
   }
 

@@ -286,6 +286,31 @@ it("keeps a Saturn disc's files together, and leaves what is of no use to other 
   ]);
 });
 
+it("lists each disc, also when its sheet equals another one or is of no use", async () => {
+  const ccd = (name: string): TestFiles => ({
+    [`${name}.ccd`]: "[CloneCD]",
+    [`${name}.img`]: `SEGASATURN, ${name}`,
+    [`${name}.sub`]: "subchannels",
+  });
+  await createZip(at("Toc.zip"), { "Toc.toc": 'DATAFILE "Toc.bin"', "Toc.bin": "PLAYSTATION" });
+  await watch({
+    ...ccd("Game"),
+    ...ccd("Translated"),
+    "Half.ccd": "[CloneCD]",
+    "Half.img": "SEGASATURN, half",
+    "Toc.zip": await readFile(at("Toc.zip")),
+  });
+  const { libraryGames } = await scan();
+  expect(await Promise.all(libraryGames.map(readGame))).toEqual([
+    ccd("Game"),
+    { "Half.img": "SEGASATURN, half" },
+    { "Toc.bin": "PLAYSTATION" },
+    ccd("Translated"),
+  ]);
+  await watch({ "Half.sub": "subchannels of half" });
+  expect((await scan()).libraryGames.map((game) => game.fileName)).toContain("Half.ccd");
+});
+
 it("deletes no file that holds more than the library, or that a game still needs", async () => {
   await library.changeLibrarySettings({ deleteSourceFilesAfterImport: true });
   const zip = (...names: string[]) => createRawZip(names.map((name) => ({ name })));
@@ -564,6 +589,15 @@ it.each([
   }
   const { libraryGames } = await restart();
   expect(await Promise.all(libraryGames.map(readGame))).toEqual([Object.assign({}, ...arrivals)]);
+});
+
+it("keeps games that a playlist names without being their disc image", async () => {
+  await createZip(at("Two.zip"), { "Two.cue": cue("Two.bin"), "Two.bin": "PLAYSTATION" });
+  await watch({ "One.gb": "one", "Two.zip": await readFile(at("Two.zip")) });
+  const before = list(await scan());
+  expect(before).toEqual(["gb One", "ps1 Two"]);
+  await watch({ "Favourites.m3u": "One.gb\nTwo.zip\n" });
+  expect(list(await scan())).toEqual(expect.arrayContaining(before));
 });
 
 it("has its own games when its folder is a copy of another library's", async () => {
