@@ -2,7 +2,7 @@ import { writeFile } from "node:fs/promises";
 import type { ClipCaptureStatusSnapshot, ClipRecordingResult } from "@retrovane/shared/emulation";
 import { app } from "electron";
 import { beforeEach, expect, it, vi } from "vitest";
-import { keepRunningRecording } from "../library/clips/clip-capture.ts";
+import { keepClips } from "../library/clips/clip-capture.ts";
 import { DesktopClipCaptureStatusService } from "../library/clips/clip-capture-status.ts";
 import { DesktopClipLibraryService } from "../library/clips/clip-library.ts";
 import { DesktopManagedLibraryPathResolver } from "../library/managed/managed-library-paths.ts";
@@ -85,11 +85,19 @@ it("leaves nothing of a failed capture, and tells the status before the failure"
   expect(await readFiles(folder)).toEqual({});
 });
 
+it("lets a game end only after the clip that was just asked for", async () => {
+  captureStatus.update({ ...recording, manualRecordingActive: false });
+  const clip = ask("saveReplayClip", { sessionId });
+  await keepClips(services);
+  expect(told).toHaveLength(2); // the second comes with the finished clip
+  await clip;
+});
+
 it("waits only a while for the recording of a game that hangs", async () => {
   vi.useFakeTimers();
   captureStatus.update(recording);
   getStatus.mockReturnValueOnce(new Promise(() => {}));
-  const ended = keepRunningRecording(services);
+  const ended = keepClips(services);
   await vi.advanceTimersByTimeAsync(5000);
   await ended;
   vi.useRealTimers();

@@ -1,4 +1,4 @@
-import { type ClipCaptureServices, keepRunningRecording } from "../library/clips/clip-capture.ts";
+import { type ClipCaptureServices, keepClips } from "../library/clips/clip-capture.ts";
 import { type GameLaunchServices, launchGame } from "../runner/launch/launch-game.ts";
 import { handleRequests } from "./handle-requests.ts";
 
@@ -11,12 +11,12 @@ export function registerDesktopRunnerIpcHandlers(
     getNativeControllerMetadata: () => runner.getControllerMetadata(),
     getDiscControlSnapshot: (payload) => runner.getDiscControlSnapshot(payload),
     closeRom: async (payload) => {
-      await keepRunningRecording(services);
+      await keepClips(services);
       await runner.closeRom(payload);
     },
     forceStopRunner: () => runner.forceStop(),
     loadRom: async (payload) => {
-      await keepRunningRecording(services);
+      await keepClips(services);
       await launchGame(services, payload);
     },
     pause: (payload) => runner.pause(payload),

@@ -20,37 +20,41 @@ export interface ClipCaptureServices {
   runnerProcessManager: RunnerProcessManager;
 }
 
-export async function saveReplayClip(services: ClipCaptureServices, { sessionId }: SessionRequest) {
-  const capture = await findCapture(services);
-  if (!capture) return { entry: null };
-  const { replayBufferActive, replayLengthSeconds } = capture.status;
-  if (!replayBufferActive) throw new Error("Replay buffer is not active for this session.");
-  return writeClip(services, capture.session, "replay", (target) =>
-    services.runnerProcessManager.saveReplayClipToFile({
-      ...target,
-      replayLengthSeconds,
-      sessionId,
-    }),
-  );
+export const saveReplayClip = trackUntilWritten(
+  async (services: ClipCaptureServices, { sessionId }: SessionRequest) => {
+    const capture = await findCapture(services);
+    if (!capture) return { entry: null };
+    const { replayBufferActive, replayLengthSeconds } = capture.status;
+    if (!replayBufferActive) throw new Error("Replay buffer is not active for this session.");
+    return writeClip(services, capture.session, "replay", (target) =>
+      services.runnerProcessManager.saveReplayClipToFile({
+        ...target,
+        replayLengthSeconds,
+        sessionId,
+      }),
+    );
+  },
+);
+
+export const stopClipRecording = trackUntilWritten(
+  async (services: ClipCaptureServices, { sessionId }: SessionRequest) => {
+    const capture = await findCapture(services);
+    if (!capture?.status.manualRecordingActive) return { entry: null };
+    return writeClip(services, capture.session, "manual", (target) =>
+      services.runnerProcessManager.stopClipRecordingToFile({ ...target, sessionId }),
+    );
+  },
+);
+
+/** For when the game is about to end, which would take its recording and unwritten clips with it. */
+export async function keepClips(services: ClipCaptureServices): Promise<void> {
+  const written = Promise.allSettled([keepRunningRecording(services), ...clipsInWork]);
+  // A runner that hangs must not keep its game open.
+  const timeout = new Promise((resolve) => setTimeout(resolve, longestWaitMs).unref());
+  await Promise.race([written, timeout]);
 }
 
-export async function stopClipRecording(
-  services: ClipCaptureServices,
-  { sessionId }: SessionRequest,
-) {
-  const capture = await findCapture(services);
-  if (!capture?.status.manualRecordingActive) return { entry: null };
-  return writeClip(services, capture.session, "manual", (target) =>
-    services.runnerProcessManager.stopClipRecordingToFile({ ...target, sessionId }),
-  );
-}
-
-/** For when the game is about to end, which would take its recording with it. */
-export function keepRunningRecording(services: ClipCaptureServices): Promise<void> {
-  return waitAWhile(stopRunningRecording(services));
-}
-
-/** Waits also for a clip that is being written. A second, impatient quit is not held back. */
+/** A second, impatient quit is not held back. */
 export function keepClipsAtQuit(services: ClipCaptureServices): void {
   let hasWaited = false;
   // In front of the listener that ends the runner.
@@ -58,12 +62,11 @@ export function keepClipsAtQuit(services: ClipCaptureServices): void {
     if (hasWaited || (clipsInWork.size === 0 && !isRecording(services))) return;
     hasWaited = true;
     event.preventDefault();
-    const written = stopRunningRecording(services).then(() => Promise.allSettled(clipsInWork));
-    void waitAWhile(written).then(() => app.quit());
+    void keepClips(services).then(() => app.quit());
   });
 }
 
-async function stopRunningRecording(services: ClipCaptureServices): Promise<void> {
+async function keepRunningRecording(services: ClipCaptureServices): Promise<void> {
   const { activeSession } = services.runnerProcessManager.getStatusSnapshot();
   if (!activeSession || !isRecording(services)) return;
   try {
@@ -73,10 +76,15 @@ async function stopRunningRecording(services: ClipCaptureServices): Promise<void
   }
 }
 
-/** A runner that hangs must not keep its game open. */
-async function waitAWhile(work: Promise<unknown>): Promise<void> {
-  const timeout = new Promise((resolve) => setTimeout(resolve, longestWaitMs).unref());
-  await Promise.race([work, timeout]);
+/** Counts a capture among the clips in work from its request on. */
+function trackUntilWritten<Values extends unknown[], Result>(
+  capture: (...values: Values) => Promise<Result>,
+) {
+  return (...values: Values): Promise<Result> => {
+    const clip = capture(...values).finally(() => clipsInWork.delete(clip));
+    clipsInWork.add(clip);
+    return clip;
+  };
 }
 
 function isRecording({ desktopClipCaptureStatusService }: ClipCaptureServices): boolean {
@@ -97,13 +105,7 @@ interface ClipTarget {
   thumbnailFilePath: string;
 }
 
-function writeClip(...capture: Parameters<typeof captureClip>): ReturnType<typeof captureClip> {
-  const clip = captureClip(...capture).finally(() => clipsInWork.delete(clip));
-  clipsInWork.add(clip);
-  return clip;
-}
-
-async function captureClip(
+async function writeClip(
   services: ClipCaptureServices,
   session: RunnerActiveSession,
   mode: ClipMode,
