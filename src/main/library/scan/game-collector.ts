@@ -11,7 +11,7 @@ import { DesktopArchiveLibraryGameCollector } from "./archive-game-collector.ts"
 import { listFilesWithin } from "./folder-walk.ts";
 import { GameFileCollector } from "./game-file-collector.ts";
 import { mapSideBySide } from "./map-side-by-side.ts";
-import type { OutgrownCopies } from "./outgrown-copies.ts";
+import { findOutgrownGames } from "./outgrown-games.ts";
 import type { DesktopLibraryScanMemory } from "./scan-memory.ts";
 import type { DesktopLibraryScanOptions } from "./scan-options.ts";
 import type { ScanRun } from "./scan-run.ts";
@@ -39,7 +39,6 @@ export class GameCollector {
     platformResolver: DesktopRomPlatformResolver,
     private readonly archiveReaderFactory: DesktopArchiveReaderFactory,
     private readonly memory: DesktopLibraryScanMemory,
-    private readonly outgrownCopies: OutgrownCopies,
   ) {
     this.fileCollector = new GameFileCollector(repository, platformResolver);
     this.archiveCollector = new DesktopArchiveLibraryGameCollector(
@@ -104,16 +103,7 @@ export class GameCollector {
       return createFindings({ companionFilePaths });
     }
     const findings = await this.importFile(filePath, run);
-    const earlier = await this.memory.recallEarlier(filePath);
-    if (earlier) await this.outgrownCopies.remove(filePath, earlier, findings);
-    if (findings.games.length > 0) {
-      // Only their own games can play what is inside archives that a playlist names.
-      const partPaths = findings.companionFilePaths.filter(
-        (partPath) => !this.archiveReaderFactory.isSupportedArchivePath(partPath),
-      );
-      const parts = await this.memory.recall(partPaths, run);
-      await this.outgrownCopies.removeParts(parts.values());
-    }
+    run.outgrownGames.push(...(await findOutgrownGames(filePath, findings, this.memory, run)));
     return findings;
   }
 

@@ -17,7 +17,6 @@ import type { DesktopLibraryGameLaunchPreferencesFile } from "../preferences/lau
 import { dedupeLibraryGamesByContent } from "./duplicate-games.ts";
 import { GameCollector } from "./game-collector.ts";
 import { compareByPath, compareLibraryGameByTitle } from "./library-order.ts";
-import { OutgrownCopies } from "./outgrown-copies.ts";
 import { DesktopLibraryScanMemory } from "./scan-memory.ts";
 import type { DesktopLibraryScanOptions } from "./scan-options.ts";
 import { ScanRun } from "./scan-run.ts";
@@ -50,7 +49,6 @@ export class DesktopLibraryScanner {
       platformResolver,
       archiveReaderFactory,
       this.memory,
-      new OutgrownCopies(repository, services.playMetricsFile),
     );
     this.discSetResolver = new DesktopLibraryGameDiscSetResolver(discSetFile, pathResolver);
   }
@@ -72,6 +70,7 @@ export class DesktopLibraryScanner {
       gamesInWatchFolders.push(...games);
       watchFolders.push({ gameCount: games.length, path });
     }
+    await this.removeOutgrownCopies(run, gamesInWatchFolders);
     const managedGames = this.listGames(await this.collector.collectManagedGames(run));
     // A game that also lies in a watch folder is described by its place there.
     const games = new Map(
@@ -125,6 +124,22 @@ export class DesktopLibraryScanner {
   private async startRun(signal?: AbortSignal): Promise<ScanRun> {
     const { deletedLibraryGameIds } = await this.services.metadataFile.read();
     return new ScanRun(new Set(deletedLibraryGameIds), signal);
+  }
+
+  /** Unless the game was played, or another file in a watch folder is that game. */
+  private async removeOutgrownCopies(
+    { outgrownGames }: ScanRun,
+    gamesInWatchFolders: readonly FoundGame[],
+  ): Promise<void> {
+    if (outgrownGames.length === 0) return;
+    const { playMetricsByLibraryGameId } = await this.services.playMetricsFile.read();
+    const neededIds = new Set(gamesInWatchFolders.map((game) => game.gameId));
+    for (const { gameId, managedFilePath } of outgrownGames) {
+      if (neededIds.has(gameId) || gameId in playMetricsByLibraryGameId) continue;
+      await this.services.repository
+        .removeCopy(managedFilePath)
+        .catch((error) => console.warn("[library] outgrown copy not removed", { error }));
+    }
   }
 
   /** The order counts: disc sets go by the stored titles, duplicates by everything before. */

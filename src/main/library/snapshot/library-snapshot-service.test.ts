@@ -591,6 +591,19 @@ it.each([
   expect(await Promise.all(libraryGames.map(readGame))).toEqual([Object.assign({}, ...arrivals)]);
 });
 
+it("keeps a track's game when the track lies elsewhere without a sheet, too", async () => {
+  await watch({ "Game.bin": "PLAYSTATION", "old/Game.bin": "PLAYSTATION" });
+  await scan();
+  await watch({ "Game.cue": cue("Game.bin") });
+  const { libraryGames } = await scan();
+  expect(await Promise.all(libraryGames.map(readGame))).toEqual(
+    expect.arrayContaining([
+      { "Game.bin": "PLAYSTATION" },
+      { "Game.bin": "PLAYSTATION", "Game.cue": cue("Game.bin") },
+    ]),
+  );
+});
+
 it("keeps games that a playlist names without being their disc image", async () => {
   await createZip(at("Two.zip"), { "Two.cue": cue("Two.bin"), "Two.bin": "PLAYSTATION" });
   await watch({ "One.gb": "one", "Two.zip": await readFile(at("Two.zip")) });
