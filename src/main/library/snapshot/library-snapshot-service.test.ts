@@ -281,6 +281,7 @@ it("keeps a Saturn disc's files together, and leaves what is of no use to other 
   ]);
   expect(Object.keys(await readFiles(folder)).filter((name) => !name.includes("/"))).toEqual([
     "Other.ccd",
+    "Other.img",
     "Other.sub",
     "Other.zip",
   ]);

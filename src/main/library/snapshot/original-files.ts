@@ -47,8 +47,11 @@ async function findDisposableFiles(
   for (const [filePath, { companionFilePaths, games, problems }] of findings) {
     const originals = [filePath, ...companionFilePaths].filter((each) => chosenFilePaths.has(each));
     const versions = await Promise.all(originals.map(findFile));
-    // A playlist can name its discs by the place where they lie now.
-    const references = await listReferencedFilePaths(games);
+    // A playlist can name its discs by the place where they lie now, and a sheet that the library
+    // doesn't take keeps its image.
+    const references = await listReferencedFilePaths(
+      games.length > 0 ? games.map((game) => game.managedFilePath) : [filePath],
+    );
     const isWhollyKept =
       games.length > 0 &&
       problems.length === 0 &&
@@ -66,9 +69,9 @@ async function findDisposableFiles(
   return disposable;
 }
 
-async function listReferencedFilePaths(games: readonly FoundGame[]): Promise<string[]> {
+async function listReferencedFilePaths(filePaths: readonly string[]): Promise<string[]> {
   const references = await Promise.all(
-    games.map((game) => collectDiscCompanionFileReferences(game.managedFilePath)),
+    filePaths.map((filePath) => collectDiscCompanionFileReferences(filePath)),
   );
   return references.flat().map((reference) => reference.sourceFilePath);
 }
