@@ -148,9 +148,9 @@ export class GameSession {
     );
   }
 
-  /** Doesn't wait for the frame to end. */
+  /** Doesn't wait for the frame to end, which may have left them damaged. */
   rescueSaves(): Promise<void> {
-    return this.#game.saves.finish();
+    return this.#game.saves.finish({ backup: true });
   }
 
   async close(): Promise<void> {
