@@ -2,6 +2,7 @@ import { readFile } from "node:fs/promises";
 import path from "node:path";
 import { app } from "electron";
 import { writeFileAtomically } from "../../persistence/atomic-file.ts";
+import { readFilePrefix } from "../file-content.ts";
 import type { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
 import { isPathWithin } from "../path-relations.ts";
 import { FileStamps } from "./file-stamps.ts";
@@ -63,10 +64,12 @@ export class DesktopLibraryScanMemory {
     findings: SourceFindings,
     { stamps }: ScanRun,
   ): Promise<void> {
-    const { problems, restsOnFilePaths } = findings;
+    const { games, problems, restsOnFilePaths } = findings;
     // A full disk or a missing permission doesn't show in the files.
     const mayPass = problems.some((problem) => "code" in problem);
     if (mayPass || restsOnFilePaths.length === 0) return;
+    // Nor does a lost network: what can't be read looks like a file without games.
+    if (games.length === 0 && !(await isReadable(sourceFilePath))) return;
     await stamps.load(restsOnFilePaths);
     (await this.load()).set(sourceFilePath, {
       findings,
@@ -125,6 +128,13 @@ export class DesktopLibraryScanMemory {
     }
     return sources;
   }
+}
+
+function isReadable(filePath: string): Promise<boolean> {
+  return readFilePrefix(filePath, 1).then(
+    () => true,
+    () => false,
+  );
 }
 
 /** Such a copy is gone for good: its archive needn't be unpacked to find that out. */

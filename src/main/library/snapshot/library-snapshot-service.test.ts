@@ -20,7 +20,9 @@ import {
 } from "@retrovane/shared/library";
 import type { PlatformId } from "@retrovane/shared/platform";
 import { beforeEach, describe, expect, it, type MockInstance, onTestFinished, vi } from "vitest";
+import { DesktopArchiveReaderFactory } from "../archive/archive-reader-factory.ts";
 import * as sevenZipProgram from "../archive/seven-zip-program.ts";
+import * as fileContent from "../file-content.ts";
 import { createManagedLibraryGameId } from "../managed/managed-library-game-id.ts";
 import { DesktopManagedRomRepository } from "../managed/managed-rom-repository.ts";
 import {
@@ -590,6 +592,20 @@ it.each([
   }
   const { libraryGames } = await restart();
   expect(await Promise.all(libraryGames.map(readGame))).toEqual([Object.assign({}, ...arrivals)]);
+});
+
+it("finds games that couldn't be read while the network was away", async () => {
+  await createZip(at("Zipped.zip"), { "Zipped.gba": "game" });
+  await watch({ "Disc.iso": "PSP_GAME", "Zipped.zip": await readFile(at("Zipped.zip")) });
+  const failure = Object.assign(new Error("EIO: i/o error, read"), { code: "EIO" });
+  const readPrefix = vi.spyOn(fileContent, "readFilePrefix").mockRejectedValue(failure);
+  const openArchive = vi
+    .spyOn(DesktopArchiveReaderFactory.prototype, "openArchive")
+    .mockResolvedValue(undefined);
+  expect(list(await scan())).toEqual([]);
+  readPrefix.mockRestore();
+  openArchive.mockRestore();
+  expect(list(await scan())).toEqual(["psp Disc", "gba Zipped"]);
 });
 
 it("keeps a track's game when the track lies elsewhere without a sheet, too", async () => {
