@@ -129,6 +129,28 @@ test("a maximized window that leaves full screen is maximized again", async () =
   await expect.poll(readState).toBe("normal");
 });
 
+test("a window that was minimized in full screen comes back in full screen", async () => {
+  window = await windows.open();
+  const session = await (await window.webContents.page).session;
+  const readWindow = () => session.send("Browser.getWindowForTarget");
+  const readState = async () => (await readWindow()).bounds.windowState;
+  window.setFullScreen(true);
+  await expect.poll(readState).toBe("fullscreen");
+  window.minimize();
+  await expect.poll(readState).toBe("minimized");
+  const showAgain = async () => {
+    const { bounds, windowId } = await readWindow();
+    if (bounds.windowState === "minimized") {
+      await session.send("Browser.setWindowBounds", {
+        windowId,
+        bounds: { windowState: "normal" },
+      });
+    }
+    return bounds.windowState;
+  };
+  await expect.poll(showAgain).toBe("fullscreen");
+});
+
 test("the user can't make the window smaller than its minimum", async () => {
   window = await windows.open({ width: 900, height: 700, minWidth: 800, minHeight: 600 });
   await inPage(window, "resizeTo(300, 650)");

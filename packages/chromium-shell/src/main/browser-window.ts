@@ -107,7 +107,7 @@ export class BrowserWindow extends EventEmitter {
   }
 
   restore(): void {
-    if (this.isMinimized()) this.#placement.change(this.#placement.restingState);
+    if (this.isMinimized()) this.#placement.change(this.#placement.shownState);
   }
 
   setFullScreen(isFullScreen: boolean): void {

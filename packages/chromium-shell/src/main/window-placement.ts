@@ -24,8 +24,10 @@ const mostSteps = 5;
 /** Brings the window into the state that the back end wants, and follows what the user makes of it. */
 export class WindowPlacement {
   state: WindowState = "normal";
-  /** What the window goes back to from full screen, or when it is no longer minimized. */
+  /** What the window goes back to from full screen. */
   restingState: "normal" | "maximized" = "normal";
+  /** What it goes back to when it is no longer minimized. */
+  shownState: WindowState = "normal";
   readonly #minimum: { width: number; height: number };
   readonly #emit: (event: string) => void;
   #browser: BrowserProcess | null = null;
@@ -76,7 +78,7 @@ export class WindowPlacement {
     const { bounds } = (await this.#browser?.readWindow()) ?? {};
     // What was read in the middle of a change must not pass for the user's wish.
     if (changes !== this.#changes) return this.#readBounds();
-    if (bounds?.windowState) this.#note(bounds.windowState);
+    if (bounds?.windowState) this.#noteSeen(bounds.windowState);
     return bounds ?? {};
   }
 
@@ -91,11 +93,19 @@ export class WindowPlacement {
     });
   }
 
+  #noteSeen(state: WindowState): void {
+    // The browser had to take the window out of full screen to minimize it.
+    const isShownAgain = this.state === "minimized" && state !== "minimized";
+    if (isShownAgain && this.shownState === "fullscreen") this.change("fullscreen");
+    else this.#note(state);
+  }
+
   #note(state: WindowState): void {
     const previous = this.state;
     if (state === previous) return;
     this.state = state;
     if (state === "normal" || state === "maximized") this.restingState = state;
+    if (state !== "minimized") this.shownState = state;
     const events = [
       state === "minimized" ? null : leaveEvents[previous],
       previous === "minimized" ? null : enterEvents[state],
