@@ -152,15 +152,19 @@ describe("an archive that means harm", () => {
   });
 });
 
-it("prepares nothing on a disk that has no room for the library's copies then", async () => {
+it("prepares only what leaves the library's copies room on the disk", async () => {
   const folder = await createTestFolder();
   const reader = new SevenZipArchiveReader(await createSevenZip(path.join(folder, "a.7z"), files));
   const disk = { bavail: 64 + 5, blocks: 1000, bsize: megabyte };
   vi.mocked(statfs).mockResolvedValueOnce(disk as Awaited<ReturnType<typeof statfs>>);
   await useOwnTemporaryFolder();
   await reader.prepareEntriesForRandomAccess(Object.keys(files));
-  expect(await listCaches()).toEqual([]);
-  expect(await reader.readEntryText("dir/Game.bin")).toBe("game");
+  const prepared = (await readdir(tmpdir(), { recursive: true })).map((file) =>
+    path.basename(file),
+  );
+  expect(prepared).toContain("Game.bin");
+  expect(prepared).not.toContain("large.bin");
+  expect(await reader.readEntryPrefix("large.bin", 9)).toEqual(files["large.bin"].subarray(0, 9));
 });
 
 describe("opening", () => {

@@ -2,7 +2,7 @@ import { lstat, mkdir, mkdtemp, readdir, realpath, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import path from "node:path";
 import { readChecksum } from "../file-content.ts";
-import { hasRoom } from "../free-space.ts";
+import { measureRoom } from "../free-space.ts";
 import { createTemporaryPath, isLeftoverTemporaryName } from "../temporary-names.ts";
 import { createSevenZipArguments, startSevenZip, waitForSuccess } from "./seven-zip-program.ts";
 import type { StoredArchiveEntry } from "./stored-entries.ts";
@@ -19,13 +19,16 @@ export class SevenZipCacheFolder {
 
   constructor(private readonly archivePath: string) {}
 
+  /** What finds no room is left to be unpacked by itself. */
   async prepare(entries: readonly StoredArchiveEntry[]): Promise<void> {
     const wanted = [...new Set(entries)].filter((entry) => !this.preparedEntries.has(entry));
-    const byteLength = wanted.reduce((sum, { size = 0 }) => sum + size, 0);
-    // The library's copies may need as much again of the same disk. Entries that aren't prepared are
-    // unpacked one by one.
-    if (!(await hasRoom(tmpdir(), 2 * byteLength))) return;
-    for (const batch of createBatches(wanted)) {
+    // The library's copies may need as much again of the same disk.
+    let room = (await measureRoom(tmpdir())) / 2;
+    const fitting = wanted.filter(({ size = 0 }) => {
+      room -= size;
+      return room >= 0;
+    });
+    for (const batch of createBatches(fitting)) {
       const succeeded = await this.unpack(batch);
       for (const entry of batch) {
         // One damaged entry fails the run; the others are as good as ever.
