@@ -69,14 +69,15 @@ it("ends only when the last records are written", async () => {
   const filePath = path.join(await createTestFolder(), "record.json");
   const record = new JsonRecordFile(() => filePath, Number);
   const written: unknown[] = [];
-  quit.mockImplementation(() => written.push(JSON.parse(readFileSync(filePath, "utf8"))));
+  vi.spyOn(app, "exit").mockImplementation(() => {
+    written.push(JSON.parse(readFileSync(filePath, "utf8")));
+  });
   start();
   void record.update(() => 1).then(() => record.update(() => 2));
   const preventDefault = vi.fn();
   app.emit("will-quit", { preventDefault });
-  await expect.poll(() => written).toEqual([2]);
-  app.emit("will-quit", { preventDefault });
   expect(preventDefault).toHaveBeenCalledOnce();
+  await expect.poll(() => written).toEqual([2]);
 });
 
 it("opens a window again only when there is none", async () => {

@@ -42,7 +42,7 @@ export function registerApplicationLifecycle(objects: LongLivedObjects): void {
     objects.desktopGameplayPowerSaveBlocker.stop();
     objects.runnerProcessManager.stop();
   });
-  finishRecordsAtQuit();
+  app.on("will-quit", finishRecordsAtQuit);
   app.on("second-instance", showOpenWindow);
   app.on("window-all-closed", quitWhenAllWindowsClose);
 }
@@ -87,16 +87,9 @@ async function reopenWindowIfNeeded(objects: LongLivedObjects): Promise<void> {
 }
 
 /** The game that ends with the application still has its play time to store. */
-function finishRecordsAtQuit(): void {
-  let isFinished = false;
-  app.on("will-quit", (event) => {
-    if (isFinished) return;
-    event.preventDefault();
-    void Promise.race([finishRecordUpdates(), delay(longestWaitAtQuitMs)]).then(() => {
-      isFinished = true;
-      app.quit();
-    });
-  });
+function finishRecordsAtQuit(event: Electron.Event): void {
+  event.preventDefault();
+  void Promise.race([finishRecordUpdates(), delay(longestWaitAtQuitMs)]).then(() => app.exit());
 }
 
 function showOpenWindow(): void {
