@@ -11,7 +11,9 @@ const playing = {
   activeSession: { platformId: "gb", sessionId: "1", title: "Star Orchard" },
 };
 
+const closeRom = vi.fn(async () => {});
 const loadRom = vi.fn(async () => {});
+const saveState = vi.fn(async () => {});
 let showStatus: (status: RunnerStatusSnapshot) => void;
 
 const library = {
@@ -25,6 +27,7 @@ const library = {
 // Must be there before the page's modules are loaded.
 vi.stubGlobal("retrovaneDesktop", {
   addImportedSourcePaths: async () => library,
+  closeRom,
   getAppSettings: async () => ({ clips: { replayBufferEnabled: false } }),
   getControllerSettings: async () => null,
   getLibrarySnapshot: async () => library,
@@ -39,6 +42,7 @@ vi.stubGlobal("retrovaneDesktop", {
     return () => {};
   },
   onWindowCloseRequested: noSubscription,
+  saveState,
   setInputState: async () => {},
 });
 const { FirstPage } = await import("./FirstPage.tsx");
@@ -71,6 +75,24 @@ test("says that a running game can't save", async () => {
   await update({ ...playing, detail: "The disk is full", phase: "error" });
   await update({ ...playing, detail: "Save state written", phase: "error" });
   expect(screen.getByRole("alert").textContent).toContain("The disk is full");
+});
+
+test("saves at the press of a key however long it is held, and closes only at a short Esc", async () => {
+  render(<FirstPage />);
+  await screen.findByRole("button", { name: /Star Orchard/ });
+  await act(async () => showStatus(playing as RunnerStatusSnapshot));
+  const hold = (code: string, presses: number) => {
+    for (let press = 0; press < presses; press++) {
+      fireEvent.keyDown(window, { code, repeat: press > 0 });
+    }
+    fireEvent.keyUp(window, { code });
+  };
+  await act(async () => hold("Digit1", 3));
+  expect(saveState).toHaveBeenCalledOnce();
+  await act(async () => hold("Escape", 3));
+  expect(closeRom).not.toHaveBeenCalled();
+  await act(async () => hold("Escape", 1));
+  expect(closeRom).toHaveBeenCalledOnce();
 });
 
 test("plays a game once on a double click", async () => {

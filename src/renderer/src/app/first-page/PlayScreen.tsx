@@ -67,11 +67,16 @@ export function PlayScreen({ attempt, session }: PlayScreenProps) {
         desktop.setInputState({ inputState: keyboard.readInputState(heldCodes), sessionId }),
       );
 
-    // Actions wait for the release, since Esc leaves full screen when it is held for long.
-    const longHeldCodes = new Set<string>();
+    const act = (pressedCode: string) => {
+      const action = actions.find(({ code }) => code === pressedCode);
+      if (action) attempt(() => action.run(sessionId), action.done);
+    };
+
+    // Held for long, Esc leaves full screen: only its release tells which of the two is meant.
+    let isEscapeShort = false;
     const press = (event: KeyboardEvent) => {
-      if (event.repeat) longHeldCodes.add(event.code);
-      else longHeldCodes.delete(event.code);
+      if (event.code === "Escape") isEscapeShort = !event.repeat;
+      else if (!event.repeat) act(event.code);
       if (!keyboard.plays(event.code)) return;
       event.preventDefault();
       if (event.repeat) return;
@@ -79,9 +84,7 @@ export function PlayScreen({ attempt, session }: PlayScreenProps) {
       send();
     };
     const release = (event: KeyboardEvent) => {
-      const action = actions.find(({ code }) => code === event.code);
-      if (action && !longHeldCodes.has(event.code))
-        attempt(() => action.run(sessionId), action.done);
+      if (event.code === "Escape" && isEscapeShort) act(event.code);
       if (heldCodes.delete(event.code)) send();
     };
     const releaseAll = () => {
