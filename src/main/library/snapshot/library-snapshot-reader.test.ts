@@ -61,6 +61,19 @@ it("repeats a scan that a change overtook, once, and keeps none that is out of d
   expect(await request()).toBe("scan 2");
 });
 
+it("gives nobody the part of a library that a restarted scan had found", async () => {
+  const snapshot = request();
+  await scansBegun(1);
+  reader.invalidate();
+  endScan[0]?.();
+  await scansBegun(2);
+  reader.restart();
+  endScan[1]?.();
+  await scansBegun(3);
+  endScan[2]?.();
+  expect(await snapshot).toBe("scan 2");
+});
+
 it("keeps other work and scans apart", async () => {
   const steps: string[] = [];
   const before = request();

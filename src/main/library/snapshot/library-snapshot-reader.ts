@@ -32,10 +32,9 @@ export class DesktopLibrarySnapshotReader {
     if (!this.isCurrentScanWaiting) this.currentScan = undefined;
   }
 
-  /** Ends a running scan early: it may be copying a watch folder that was chosen by mistake. */
+  /** Begins a running scan anew: it may be copying a watch folder that was chosen by mistake. */
   restart(): void {
     this.runningScan.abort();
-    this.invalidate();
   }
 
   /** Every game of the library, also discs that their sets hide, and duplicates. */
@@ -74,10 +73,11 @@ export class DesktopLibrarySnapshotReader {
     const { signal } = this.runningScan;
     const settings = await this.settingsFile.read();
     const { watchFolderPaths } = await this.runtimeSettings.createRuntimeSettingsRecord(settings);
-    return this.scanner.scan(watchFolderPaths, settings.importedSourcePaths, {
+    const snapshot = await this.scanner.scan(watchFolderPaths, settings.importedSourcePaths, {
       ...createDesktopLibraryScanOptions(settings),
       ...options,
       signal,
     });
+    return signal.aborted ? this.scanLibrary(options) : snapshot;
   }
 }
