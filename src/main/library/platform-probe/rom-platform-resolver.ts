@@ -120,25 +120,16 @@ export class DesktopRomPlatformResolver {
     return signature ?? this.find(hint ?? "ps1");
   }
 
-  /**
-   * Other consoles play the image itself, and a cue sheet for it does the same for Saturn. An image
-   * that lacks its subchannels is a game without the sheet: no emulator takes both.
-   */
+  /** Only Saturn games need such a sheet. For other consoles the image itself is the game. */
   private async resolveSaturnSheet(
     sheetPath: string,
     place: FilePlace,
   ): Promise<PlatformDescriptor | undefined> {
     const platform = await this.resolveImageSheet(sheetPath, place);
     if (platform?.id !== "saturn") return undefined;
-    const cuePath = await place.resolveReference(sheetPath, `${path.parse(sheetPath).name}.cue`);
-    const cueText = (cuePath && (await place.readText(cuePath))) ?? "";
-    const cueReferences = parseCueReferencePaths(cueText);
-    const references = await readReferences(sheetPath, place);
-    if (cueReferences.includes(references[0] ?? "")) return undefined;
-    const [hasImage, ...hasOthers] = await Promise.all(
-      references.map((reference) => exists(sheetPath, reference, place)),
-    );
-    return hasImage && hasOthers.includes(false) ? undefined : platform;
+    const isOfNoUse =
+      (await hasCueSheet(sheetPath, place)) || (await lacksSubchannels(sheetPath, place));
+    return isOfNoUse ? undefined : platform;
   }
 
   /** The console of the disc that a "ccd" or "toc" sheet describes. */
@@ -232,7 +223,21 @@ async function readReferences(sheetPath: string, place: FilePlace): Promise<stri
   return parseDescriptorReferencePaths(sheetPath, (await place.readText(sheetPath)) ?? "");
 }
 
-async function exists(sheetPath: string, reference: string, place: FilePlace): Promise<boolean> {
-  const filePath = await place.resolveReference(sheetPath, reference);
-  return filePath !== undefined && (await place.readPrefix(filePath, 1)) !== undefined;
+/** True when a cue sheet beside the given one describes the same image. */
+async function hasCueSheet(sheetPath: string, place: FilePlace): Promise<boolean> {
+  const cuePath = await place.resolveReference(sheetPath, `${path.parse(sheetPath).name}.cue`);
+  const cueText = (cuePath && (await place.readText(cuePath))) ?? "";
+  const [imageName = ""] = await readReferences(sheetPath, place);
+  return parseCueReferencePaths(cueText).includes(imageName);
+}
+
+/** Emulators refuse an image whose sheet promises more files than there are. */
+async function lacksSubchannels(sheetPath: string, place: FilePlace): Promise<boolean> {
+  const [hasImage, ...hasOthers] = await Promise.all(
+    (await readReferences(sheetPath, place)).map(async (reference) => {
+      const filePath = await place.resolveReference(sheetPath, reference);
+      return filePath !== undefined && (await place.readPrefix(filePath, 1)) !== undefined;
+    }),
+  );
+  return hasImage === true && hasOthers.includes(false);
 }
