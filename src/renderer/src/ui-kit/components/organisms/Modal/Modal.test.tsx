@@ -46,6 +46,25 @@ test("gives the focus back to the button of the menu from which it was opened", 
   expect(document.activeElement).toBe(screen.getByText("Actions"));
 });
 
+test("gives the focus back also when it closes together with a menu in it", () => {
+  const draw = (open: boolean) => (
+    <>
+      <button type="button">Rename</button>
+      <Modal open={open}>
+        <Popover defaultOpen trigger={<button type="button">Actions</button>}>
+          {field}
+        </Popover>
+      </Modal>
+    </>
+  );
+  const { rerender } = render(draw(false));
+  screen.getByText("Rename").focus();
+  rerender(draw(true));
+  screen.getByLabelText("Name").focus();
+  rerender(draw(false));
+  expect(document.activeElement).toBe(screen.getByText("Rename"));
+});
+
 test("closes on a click on its backdrop, but not when the press began in the dialog", () => {
   const onClose = vi.fn();
   render(

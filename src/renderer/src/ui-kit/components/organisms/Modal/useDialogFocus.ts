@@ -19,7 +19,10 @@ export function useDialogFocus(): RefObject<HTMLDivElement | null> {
     if (!dialog.contains(document.activeElement)) dialog.focus({ preventScroll: true });
     return () => {
       const focused = document.activeElement;
-      const focusWouldBeLost = focused === document.body || dialog.contains(focused);
+      const focusWouldBeLost =
+        focused === document.body ||
+        dialog.contains(focused) ||
+        dialog.contains(findMenuButton(focused));
       if (!focusWouldBeLost) return;
       const target = returnTargets.current.find((element) => element?.isConnected);
       target?.focus({ preventScroll: true });
