@@ -152,6 +152,14 @@ describe("by keyboard alone", () => {
     expect(await focusedName()).toBe("Open dialog");
   });
 
+  test("a dialog's text is reached when it is too long to be seen whole", async () => {
+    await open();
+    await page.locator("::-p-text(Open notice)").click();
+    await page.setViewport({ width: 300, height: 180 });
+    await press("Tab");
+    expect(await focusedName()).toContain("This takes a moment");
+  });
+
   test("a card's play button is reached behind its card", async () => {
     await open("library");
     await (await find("[role='button']")).focus();
