@@ -62,10 +62,12 @@ async function start(objects: LongLivedObjects): Promise<void> {
   );
   objects.runnerProcessManager.startIfPresent();
   await openMainWindow(objects);
-  // One after another, or two clicks at once would open two windows.
-  let lastActivation = Promise.resolve();
+  let reopening: Promise<void> | null = null;
   app.on("activate", () => {
-    lastActivation = lastActivation.then(() => reopenWindowIfNeeded(objects));
+    // Two clicks at once would open two windows.
+    reopening ??= reopenWindowIfNeeded(objects).finally(() => {
+      reopening = null;
+    });
   });
 }
 
