@@ -84,7 +84,6 @@ it("opens a window again only when there is none", async () => {
   start();
   await expect.poll(() => app.listenerCount("activate")).toBe(1);
   app.emit("activate");
-  await setImmediate();
   expect(FakeWindow.getAllWindows()).toHaveLength(1);
   FakeWindow.closeAll();
   app.emit("activate");

@@ -62,12 +62,10 @@ async function start(objects: LongLivedObjects): Promise<void> {
   );
   objects.runnerProcessManager.startIfPresent();
   await openMainWindow(objects);
-  let reopening: Promise<void> | null = null;
+  // One after another, or two clicks at once would open two windows.
+  let lastActivation = Promise.resolve();
   app.on("activate", () => {
-    // Two clicks at once would open two windows.
-    reopening ??= reopenWindowIfNeeded(objects).finally(() => {
-      reopening = null;
-    });
+    lastActivation = lastActivation.catch(() => {}).then(() => reopenWindowIfNeeded(objects));
   });
 }
 
