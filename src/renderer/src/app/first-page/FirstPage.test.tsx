@@ -24,9 +24,11 @@ const library = {
   })),
 };
 
+const addImportedSourcePaths = vi.fn(async () => library);
+
 // Must be there before the page's modules are loaded.
 vi.stubGlobal("retrovaneDesktop", {
-  addImportedSourcePaths: async () => library,
+  addImportedSourcePaths,
   closeRom,
   getAppSettings: async () => ({ clips: { replayBufferEnabled: false } }),
   getControllerSettings: async () => null,
@@ -103,9 +105,17 @@ test("plays a game once on a double click", async () => {
   expect(loadRom).toHaveBeenCalledOnce();
 });
 
-test("says that a dropped file holds no game", async () => {
+test("says that dropped files hold no new game, but not when one takes another's place", async () => {
   render(<FirstPage />);
-  const row = await screen.findByRole("button", { name: /Star Orchard/ });
-  fireEvent.drop(row, { dataTransfer: { files: [new File(["hello"], "readme.txt")] } });
+  const row = await screen.findByRole("button", { name: /Night Ferry/ });
+  const drop = () => fireEvent.drop(row, { dataTransfer: { files: [new File([], "game.cue")] } });
+  const [first, second] = library.libraryGames;
+  const changed = { libraryGames: [first, { ...second, id: "with its sheet", title: "Whole" }] };
+  addImportedSourcePaths.mockResolvedValueOnce(changed as typeof library);
+  drop();
+  await screen.findByRole("button", { name: /Whole/ });
+  expect(screen.queryByRole("alert")).toBeNull();
+  addImportedSourcePaths.mockResolvedValueOnce(changed as typeof library);
+  drop();
   expect((await screen.findByRole("alert")).textContent).toContain("no new games");
 });

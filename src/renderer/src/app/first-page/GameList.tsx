@@ -43,7 +43,8 @@ export function GameList({ attempt, onPlay }: GameListProps) {
     const importedSourcePaths = [...event.dataTransfer.files].map(desktop.getPathForFile);
     update(async () => {
       const next = await desktop.addImportedSourcePaths({ importedSourcePaths });
-      if (next.libraryGames.length > (library?.libraryGames.length ?? 0)) return next;
+      const knownIds = new Set(library?.libraryGames.map(({ id }) => id));
+      if (next.libraryGames.some(({ id }) => !knownIds.has(id))) return next;
       throw new Error("There are no new games in it.");
     });
   };
