@@ -229,9 +229,9 @@ test("a popover as wide as its content ends where its trigger ends", async () =>
   const trigger = await find("aria/content-wide");
   await trigger.click();
   const panel = await find("[role='dialog']");
-  const [triggerBox, panelBox] = await Promise.all([trigger.boundingBox(), panel.boundingBox()]);
-  const right = (box: typeof panelBox) => Math.round((box?.x ?? 0) + (box?.width ?? 0));
-  expect(right(panelBox)).toBe(right(triggerBox));
+  const right = (element: ElementHandle) =>
+    element.evaluate((node) => Math.round((node as Element).getBoundingClientRect().right));
+  await expect.poll(() => right(panel)).toBe(await right(trigger));
 });
 
 test("a tooltip stands beside its control, also in a part of the page that has been moved", async () => {
