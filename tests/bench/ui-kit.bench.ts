@@ -1,5 +1,3 @@
-import { mkdtempSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
 import path from "node:path";
 import { gzipSync } from "node:zlib";
 import { findBrowser } from "@retrovane/chromium-shell/find-browser";
@@ -7,7 +5,8 @@ import react from "@vitejs/plugin-react";
 import type { Page } from "puppeteer-core";
 import puppeteer from "puppeteer-core";
 import type { Rollup } from "vite";
-import { build, preview } from "vite";
+import { build } from "vite";
+import { serveBuiltGallery } from "../../scripts/built-gallery.ts";
 import type { Benchmark, Measurement } from "./benchmark.ts";
 import { median, ratio } from "./benchmark.ts";
 
@@ -24,10 +23,7 @@ const benchmark: Benchmark = {
 export default benchmark;
 
 async function measureScrolling(): Promise<Measurement[]> {
-  const outDir = mkdtempSync(path.join(tmpdir(), "retrovane-gallery-"));
-  const served = { configFile: false, root: path.join(renderer, "gallery") } as const;
-  await build({ ...served, plugins: [react()], logLevel: "error", build: { outDir } });
-  const server = await preview({ ...served, build: { outDir }, preview: { port: 0 } });
+  const gallery = await serveBuiltGallery();
   const browser = await puppeteer.launch({
     executablePath: findBrowser() ?? undefined,
     args: process.getuid?.() === 0 ? ["--no-sandbox"] : [],
@@ -35,14 +31,13 @@ async function measureScrolling(): Promise<Measurement[]> {
   try {
     const page = await browser.newPage();
     await page.setViewport({ width: 1480, height: 920 });
-    const url = server.resolvedUrls?.local[0];
-    const gallery: number[] = [];
+    const full: number[] = [];
     const empty: number[] = [];
     // Taken in turns, so that a busy moment of the machine falls on both.
     for (let round = 0; round < rounds; round++) {
-      await page.goto(`${url}#ten-thousand-games`);
+      await page.goto(`${gallery.url}#ten-thousand-games`);
       await page.reload({ waitUntil: "networkidle0" });
-      gallery.push(await countFrames(page));
+      full.push(await countFrames(page));
       await page.$eval("main", (main) => {
         const height = main.scrollHeight;
         main.replaceChildren();
@@ -50,7 +45,7 @@ async function measureScrolling(): Promise<Measurement[]> {
       });
       empty.push(await countFrames(page));
     }
-    const [cards, nothing] = [median(gallery), median(empty)];
+    const [cards, nothing] = [median(full), median(empty)];
     return [
       {
         label: "frames while 10,000 cards scroll for 5 s, to an empty page",
@@ -60,8 +55,7 @@ async function measureScrolling(): Promise<Measurement[]> {
     ];
   } finally {
     await browser.close();
-    await server.close();
-    rmSync(outDir, { recursive: true });
+    await gallery.close();
   }
 }
 

@@ -4,9 +4,8 @@ import { findBrowser } from "@retrovane/chromium-shell/find-browser";
 import type axe from "axe-core";
 import type { Browser, ElementHandle, Page } from "puppeteer-core";
 import puppeteer from "puppeteer-core";
-import type { ViteDevServer } from "vite";
 import { afterAll, afterEach, beforeAll, describe, expect, test } from "vitest";
-import { startGallery } from "../../scripts/gallery-server.ts";
+import { serveBuiltGallery } from "../../scripts/built-gallery.ts";
 
 declare global {
   interface Window {
@@ -19,14 +18,14 @@ const axeSource = readFileSync(
   "utf8",
 );
 
-let gallery: { server: ViteDevServer; url: string };
+let gallery: Awaited<ReturnType<typeof serveBuiltGallery>>;
 let browser: Browser;
 let page: Page;
 
 beforeAll(async () => {
   const executablePath = findBrowser();
   if (!executablePath) throw new Error("These tests need Chromium, Chrome or Edge.");
-  gallery = await startGallery();
+  gallery = await serveBuiltGallery();
   browser = await puppeteer.launch({
     executablePath,
     args: process.getuid?.() === 0 ? ["--no-sandbox"] : [],
@@ -35,7 +34,7 @@ beforeAll(async () => {
 
 afterAll(async () => {
   await browser?.close();
-  await gallery?.server.close();
+  await gallery?.close();
 });
 
 afterEach(() => page.close());
@@ -46,7 +45,8 @@ async function open(screen = "", reducedMotion = false): Promise<void> {
   await page.emulateMediaFeatures([
     { name: "prefers-reduced-motion", value: reducedMotion ? "reduce" : "no-preference" },
   ]);
-  await page.goto(`${gallery.url}#${screen}`, { waitUntil: "networkidle0" });
+  await page.goto(`${gallery.url}#${screen}`);
+  await page.evaluate(() => document.fonts.ready.then(() => {}));
 }
 
 async function find(selector: string): Promise<ElementHandle> {
