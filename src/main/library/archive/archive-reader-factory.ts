@@ -26,8 +26,8 @@ export class DesktopArchiveReaderFactory {
     const reader = new SevenZipArchiveReader(filePath, kind);
     if (kind === "sevenZip") return (await hasEntries(reader)) ? reader : undefined;
     const zipReader = await ZipArchiveReader.open(filePath).catch(() => undefined);
-    if (zipReader?.hasOldNames) return zipReader;
-    // ZIP archives open without the program too.
+    // Many times as fast as starting the program for each archive.
+    if (zipReader?.canUnpackAll) return zipReader;
     return (await hasEntries(reader).catch(() => false)) ? reader : zipReader;
   }
 }

@@ -24,10 +24,10 @@ export function selectSafeEntries<Entry extends StoredArchiveEntry>(
       .map((entry) => createArchiveEntryLookupKey(entry.entryPath)),
   );
   return entries.filter(
-    ({ storedPath }) =>
+    ({ entryPath, storedPath }) =>
       !isArchiveAbsolutePath(storedPath) &&
-      isSafeRelativeArchivePath(storedPath) &&
-      !leadsThrough(linkKeys, createArchiveEntryLookupKey(storedPath)),
+      isSafeRelativeArchivePath(entryPath) &&
+      (linkKeys.size === 0 || !leadsThrough(linkKeys, createArchiveEntryLookupKey(entryPath))),
   );
 }
 

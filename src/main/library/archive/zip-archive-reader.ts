@@ -1,13 +1,14 @@
-import { isUtf8 } from "node:buffer";
 import { createWriteStream } from "node:fs";
 import type { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
+import { setImmediate } from "node:timers/promises";
 import { crc32 } from "node:zlib";
 import yauzl, { type Entry } from "yauzl";
 import { createArchiveEntryLookupKey, normalizeArchiveEntryPath } from "./archive-entry-paths.ts";
 import type { ArchiveEntryDescriptor, ArchiveReader } from "./archive-reader.ts";
 import { replaceWhenComplete } from "./entry-extraction.ts";
 import { createEntryTable, type StoredArchiveEntry, selectSafeEntries } from "./stored-entries.ts";
+import { openZipFile } from "./zip-file.ts";
 
 interface ZipEntry extends StoredArchiveEntry {
   record: Entry;
@@ -17,6 +18,8 @@ const maximumWholeEntryBytes = 256 * 1024 * 1024;
 const maximumTextBytes = 2 * 1024 * 1024;
 /** Stored and deflated. */
 const readableMethods = new Set([0, 8]);
+/** Then other work of the process has its turn. */
+const entriesAtOnce = 2_000;
 const linkFileType = 0o120000;
 const fileTypeMask = 0o170000;
 
@@ -38,17 +41,22 @@ export class ZipArchiveReader implements ArchiveReader {
   /** Fails when the file is no readable ZIP archive. */
   static async open(archivePath: string): Promise<ZipArchiveReader> {
     const entries: ZipEntry[] = [];
-    const zip = await yauzl.openPromise(archivePath, { decodeStrings: false });
-    for await (const record of zip.eachEntry()) entries.push(createEntry(record));
+    const zip = await openZipFile(archivePath);
+    try {
+      for await (const record of zip.eachEntry()) {
+        entries.push(createEntry(record));
+        if (entries.length % entriesAtOnce === 0) await setImmediate();
+      }
+    } finally {
+      zip.close();
+    }
     return new ZipArchiveReader(archivePath, entries);
   }
 
-  /** Names from before Unicode, of which the 7-Zip program drops letters. */
-  get hasOldNames(): boolean {
-    const records = this.allEntries.map((entry) => entry.record);
-    return (
-      records.some(({ fileNameRaw }) => !isUtf8(fileNameRaw)) &&
-      records.every(({ compressionMethod }) => readableMethods.has(compressionMethod))
+  /** Newer ways of packing need the 7-Zip program. */
+  get canUnpackAll(): boolean {
+    return this.allEntries.every(
+      ({ record }) => readableMethods.has(record.compressionMethod) && !record.isEncrypted(),
     );
   }
 
@@ -110,7 +118,7 @@ export class ZipArchiveReader implements ArchiveReader {
   ): Promise<boolean> {
     const entry = this.files.get(createArchiveEntryLookupKey(entryPath));
     if (!entry) return false;
-    const zip = await yauzl.openPromise(this.archivePath, { autoClose: false });
+    const zip = await openZipFile(this.archivePath);
     try {
       await read(checkContent(await zip.openReadStreamPromise(entry.record), entry.record.crc32));
       return true;

@@ -71,8 +71,9 @@ export function parseRomanNumeral(text: string): number | undefined {
   return total >= 1 ? total : undefined;
 }
 
+/** With single blanks: searching through long runs of them takes time that grows with their square. */
 function readBaseName(pathLike: string): string {
   const lastSegment = pathLike.replaceAll("\\", "/").split("/").at(-1) ?? "";
   const dot = lastSegment.lastIndexOf(".");
-  return dot > 0 ? lastSegment.slice(0, dot) : lastSegment;
+  return (dot > 0 ? lastSegment.slice(0, dot) : lastSegment).replace(/\s+/g, " ");
 }

@@ -42,7 +42,8 @@ export function sanitizeTitleAsFileName(title: string): string {
 
 /** Cuts the name, never its suffix, to a length that any disk takes. */
 export function fitFileName(name: string, longestLength: number, suffix = ""): string {
-  let start = name.slice(0, Math.max(longestLength - suffix.length, 0));
+  const longest = Math.min(longestLength, longestFileNameBytes);
+  let start = name.slice(0, Math.max(longest - suffix.length, 0));
   while (Buffer.byteLength(start + suffix) > longestFileNameBytes) start = start.slice(0, -1);
   // The cut may have left half an emoji.
   return start.replace(/[\s\p{Surrogate}]+$/u, "") + suffix;

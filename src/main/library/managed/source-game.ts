@@ -14,7 +14,7 @@ import {
   maximumContentHashByteLength,
 } from "./content-hasher.ts";
 import { failWhenIncomplete } from "./incomplete-disc-image.ts";
-import { sanitizeManagedFileName } from "./path-segments.ts";
+import { fitFileName, sanitizeManagedFileName } from "./path-segments.ts";
 import type { GameFile, StagingFolder } from "./staging-folder.ts";
 
 /** The files of one game as its source has them. */
@@ -101,7 +101,11 @@ export async function unpackGeneratedGame(
 
 /** The files of a "ccd" image find each other by the name that they share. */
 function nameMainFile(fileName: string): string {
-  return normalizeFileExtension(fileName) === "ccd" ? fileName : sanitizeManagedFileName(fileName);
+  if (normalizeFileExtension(fileName) === "ccd") return fileName;
+  // Names from an archive can be longer than any that a disk takes.
+  const name = sanitizeManagedFileName(fileName);
+  const isTooLong = (process.platform === "win32" ? name.length : Buffer.byteLength(name)) > 255;
+  return isTooLong ? fitFileName(name, name.length, path.extname(name)) : name;
 }
 
 async function unpackCompanions(

@@ -18,7 +18,7 @@ export async function resolveLibraryGameTitleFromRom(
 }
 
 export function formatLibraryGameTitle(fileName: string): string {
-  return keepTwoDashSections(stripRomFileSuffix(fileName).replace(/\s*[([][^)\]]*[)\]]/g, " "))
+  return keepTwoDashSections(removeAnnotations(stripRomFileSuffix(fileName)))
     .replace(/[_-]+/g, " ")
     .replace(/\s+/g, " ")
     .trim();
@@ -35,9 +35,12 @@ function stripRomFileSuffix(fileName: string): string {
   return suffix ? fileName.slice(0, -suffix.length) : fileName.replace(/\.[^.]+$/, "");
 }
 
+/** What stands in brackets. Only text before a closing one is searched, or many open ones take for ever. */
+function removeAnnotations(title: string): string {
+  const end = Math.max(title.lastIndexOf(")"), title.lastIndexOf("]")) + 1;
+  return title.slice(0, end).replace(/[([][^)\]]*[)\]]/g, " ") + title.slice(end);
+}
+
 function keepTwoDashSections(title: string): string {
-  return title
-    .split(/\s+-\s+/)
-    .slice(0, 2)
-    .join(" - ");
+  return title.replace(/\s+/g, " ").split(" - ").slice(0, 2).join(" - ");
 }

@@ -2,6 +2,7 @@ import { createHash } from "node:crypto";
 import { truncate } from "node:fs/promises";
 import path from "node:path";
 import { describe, expect, it } from "vitest";
+import { parseDiscSetTitleFromPathLike } from "../disc-images/disc-set-title.ts";
 import { createTestFolder } from "../testing/test-files.ts";
 import {
   formatLibraryGameTitle,
@@ -43,6 +44,15 @@ it.each([
   ["S_012.34.bin", false],
 ])("takes %s for a serial: %s", (fileName, isSerial) => {
   expect(isSerialLikeDiscImageFileName(fileName)).toBe(isSerial);
+});
+
+// With time that grows faster than the name, each would hold up everything for seconds.
+it.each(["(", "[ ", " ", "_-", ". ", "disc "])("reads a name made of %j in time", (part) => {
+  const name = `${part.repeat(60_000)}x.cue`;
+  const start = performance.now();
+  formatLibraryGameTitle(name);
+  parseDiscSetTitleFromPathLike(name);
+  expect(performance.now() - start).toBeLessThan(500);
 });
 
 describe("ROM headers", () => {

@@ -88,7 +88,7 @@ class ArchiveVisit {
     const entryPaths = (await this.reader.listEntries())
       .filter((entry) => !entry.isDirectory)
       .map((entry) => entry.entryPath)
-      .filter((entryPath) => !isResourceFork(getEntryName(entryPath)));
+      .filter(canBelongToGame);
     const descriptorPaths = entryPaths.filter(isDiscDescriptorFilePath);
     const playlistPaths = descriptorPaths.filter(
       (entryPath) => normalizeFileExtension(entryPath) === "m3u",
@@ -108,10 +108,7 @@ class ArchiveVisit {
 
   /** One run for all of them: a 7z archive is unpacked from its start for every single entry. */
   private async prepareGames(entryPaths: readonly string[]): Promise<void> {
-    const wanted = entryPaths.filter(
-      (entryPath) => hasGameExtension(entryPath) || hasDiscCompanionTrackExtension(entryPath),
-    );
-    if (wanted.length > 1) await this.reader.prepareEntriesForRandomAccess?.(wanted);
+    if (entryPaths.length > 1) await this.reader.prepareEntriesForRandomAccess?.(entryPaths);
   }
 
   /**
@@ -266,6 +263,13 @@ class ArchiveVisit {
     const entryName = getEntryName(entryPath);
     return isSerialLikeDiscImageFileName(entryName) ? this.archiveName : entryName;
   }
+}
+
+function canBelongToGame(entryPath: string): boolean {
+  return (
+    (hasGameExtension(entryPath) || hasDiscCompanionTrackExtension(entryPath)) &&
+    !isResourceFork(getEntryName(entryPath))
+  );
 }
 
 function getEntryName(entryPath: string): string {

@@ -1,0 +1,59 @@
+import { type FileHandle, open } from "node:fs/promises";
+import type { Readable } from "node:stream";
+import yauzl from "yauzl";
+
+const blockByteLength = 256 * 1024;
+
+/** Closes the file when it is closed itself. */
+export async function openZipFile(filePath: string): Promise<yauzl.ZipFile> {
+  const file = await open(filePath, "r");
+  try {
+    const { size } = await file.stat();
+    const options = { autoClose: false, decodeStrings: false };
+    return await yauzl.fromRandomAccessReaderPromise(new BlockReader(file), size, options);
+  } catch (error) {
+    await file.close();
+    throw error;
+  }
+}
+
+/** An archive's directory is read in thousands of small steps: each from memory, not from the disk. */
+class BlockReader extends yauzl.RandomAccessReader {
+  private block = Buffer.alloc(0);
+  private blockStart = 0;
+
+  constructor(private readonly file: FileHandle) {
+    super();
+  }
+
+  override _readStreamForRange(start: number, end: number): Readable {
+    return this.file.createReadStream({ start, end: end - 1, autoClose: false });
+  }
+
+  override read(
+    buffer: Buffer,
+    offset: number,
+    length: number,
+    position: number,
+    callback: (error: Error | null, bytesRead?: number) => void,
+  ): void {
+    const start = position - this.blockStart;
+    if (start >= 0 && start + length <= this.block.length) {
+      callback(null, this.block.copy(buffer, offset, start, start + length));
+      return;
+    }
+    const byteLength = Math.max(length, blockByteLength);
+    this.file.read(Buffer.allocUnsafe(byteLength), 0, byteLength, position).then(
+      ({ buffer: block, bytesRead }) => {
+        this.block = block.subarray(0, bytesRead);
+        this.blockStart = position;
+        callback(null, this.block.copy(buffer, offset, 0, length));
+      },
+      (error) => callback(error),
+    );
+  }
+
+  override close(callback: (error: Error | null) => void): void {
+    this.file.close().then(() => callback(null), callback);
+  }
+}
