@@ -62,3 +62,14 @@ it("watches the folders of the last of several refreshes, and no others", async 
   await writeFiles(folder, { "b/new.nes": "new" });
   await signals(1);
 });
+
+// As when a drive is plugged in: the watcher itself notices nothing.
+it("watches what lies at a folder's path now", async () => {
+  await symlink(path.join(folder, "b"), path.join(folder, "drive"));
+  await watch("drive");
+  await rm(path.join(folder, "drive"));
+  await symlink(path.join(folder, "a"), path.join(folder, "drive"));
+  await signals(1);
+  await writeFiles(folder, { "a/new.nes": "new" });
+  await signals(2);
+});

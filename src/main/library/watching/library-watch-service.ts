@@ -1,3 +1,5 @@
+import { stat } from "node:fs/promises";
+import { isDeepStrictEqual } from "node:util";
 import { type FSWatcher, watch } from "chokidar";
 import { DesktopArchiveReaderFactory } from "../archive/archive-reader-factory.ts";
 import { hasDiscCompanionTrackExtension } from "../disc-images/descriptor-references.ts";
@@ -7,15 +9,24 @@ import { isPathWithin, resolveLinks } from "../path-relations.ts";
 import { isMusicFilePath } from "../platform-probe/music.ts";
 
 const libraryWatcherDebounceMs = 180;
+const presenceCheckMs = 2_000;
 const archiveReaderFactory = new DesktopArchiveReaderFactory();
+
+interface WatchedFolder {
+  path: string;
+  /** Absent when there is no such folder. */
+  identity: string | undefined;
+}
 
 /** Tells its listeners that the library may look different now. */
 export class DesktopLibraryWatchService {
   private readonly listeners = new Set<() => void>();
   private debounceTimer: NodeJS.Timeout | undefined;
+  private presenceTimer: NodeJS.Timeout | undefined;
   private refreshes: Promise<void> = Promise.resolve();
   private watcher: FSWatcher | undefined;
-  private watchedFolderPaths: string[] = [];
+  private watchFolderPaths: readonly string[] = [];
+  private watchedFolders: WatchedFolder[] = [];
 
   constructor(private readonly pathResolver: DesktopManagedLibraryPathResolver) {}
 
@@ -31,16 +42,13 @@ export class DesktopLibraryWatchService {
   /** Completes when every change from now on will be noticed. The last call decides. */
   refreshWatching({ watchFolderPaths }: { watchFolderPaths: readonly string[] }): Promise<void> {
     return this.enqueue(async () => {
-      const folderPaths = [...new Set(await Promise.all(watchFolderPaths.map(resolveLinks)))];
-      // A new watcher would miss what happens while it starts.
-      if (folderPaths.join("\n") === this.watchedFolderPaths.join("\n")) return;
-      await this.closeWatcher();
-      if (folderPaths.length > 0) await this.startWatcher(folderPaths);
+      this.watchFolderPaths = watchFolderPaths;
+      await this.watchFolders();
     });
   }
 
   stopWatching(): Promise<void> {
-    return this.enqueue(() => this.closeWatcher());
+    return this.refreshWatching({ watchFolderPaths: [] });
   }
 
   private enqueue(step: () => Promise<void>): Promise<void> {
@@ -49,29 +57,60 @@ export class DesktopLibraryWatchService {
     return result;
   }
 
-  private async startWatcher(folderPaths: string[]): Promise<void> {
+  private async areFoldersWatched(): Promise<boolean> {
+    return isDeepStrictEqual(await findFolders(this.watchFolderPaths), this.watchedFolders);
+  }
+
+  /** A new watcher would miss what happens while it starts: only when it has to. */
+  private async watchFolders(): Promise<void> {
+    if (await this.areFoldersWatched()) return;
+    await this.closeWatcher();
+    if (this.watchFolderPaths.length > 0) await this.startWatcher();
+  }
+
+  private async startWatcher(): Promise<void> {
     const managedLibraryPath = await resolveLinks(this.pathResolver.getPaths().rootDirectoryPath);
-    const watcher = watch(folderPaths, {
-      awaitWriteFinish: { stabilityThreshold: 220, pollInterval: 80 },
-      followSymlinks: false,
-      ignoreInitial: true,
-      // Every scan writes to the managed library, and other programs all the time to a home folder.
-      ignored: (filePath, status) =>
-        isPathWithin(filePath, managedLibraryPath) ||
-        (status?.isFile() === true && !canBelongToGame(filePath)),
-    });
+    this.watchedFolders = await findFolders(this.watchFolderPaths);
+    const watcher = watch(
+      this.watchedFolders.map((folder) => folder.path),
+      {
+        awaitWriteFinish: { stabilityThreshold: 220, pollInterval: 80 },
+        followSymlinks: false,
+        ignoreInitial: true,
+        // Every scan writes to the managed library, and other programs all the time to a home folder.
+        ignored: (filePath, status) =>
+          isPathWithin(filePath, managedLibraryPath) ||
+          (status?.isFile() === true && !canBelongToGame(filePath)),
+      },
+    );
     this.watcher = watcher;
-    this.watchedFolderPaths = folderPaths;
-    watcher.on("all", () => this.signalSoon());
+    watcher.on("all", (event, filePath) => {
+      const lostFolder = this.watchedFolders.find((folder) => folder.path === filePath);
+      if (event === "unlinkDir" && lostFolder) lostFolder.identity = undefined;
+      this.signalSoon();
+    });
     watcher.on("error", (error) => console.warn("[library] watching failed", { error }));
     await new Promise<void>((resolve) => watcher.once("ready", resolve));
+    this.followFolders(watcher);
+  }
+
+  /** The watcher loses a folder for good when its drive is unplugged, and never sees it return. */
+  private followFolders(watcher: FSWatcher): void {
+    this.presenceTimer = setTimeout(async () => {
+      const isWatched = await this.areFoldersWatched();
+      if (watcher !== this.watcher) return;
+      if (isWatched) return this.followFolders(watcher);
+      await this.enqueue(() => this.watchFolders());
+      if (this.watcher) this.signalSoon();
+    }, presenceCheckMs);
   }
 
   private async closeWatcher(): Promise<void> {
     clearTimeout(this.debounceTimer);
+    clearTimeout(this.presenceTimer);
     const watcher = this.watcher;
     this.watcher = undefined;
-    this.watchedFolderPaths = [];
+    this.watchedFolders = [];
     await watcher?.close();
   }
 
@@ -79,6 +118,17 @@ export class DesktopLibraryWatchService {
     clearTimeout(this.debounceTimer);
     this.debounceTimer = setTimeout(() => this.notifyChanged(), libraryWatcherDebounceMs);
   }
+}
+
+/** Different for another folder, or another disk, at the same path. */
+async function findFolders(folderPaths: readonly string[]): Promise<WatchedFolder[]> {
+  const paths = new Set(await Promise.all(folderPaths.map(resolveLinks)));
+  return Promise.all(
+    [...paths].map(async (path) => {
+      const status = await stat(path).catch(() => undefined);
+      return { path, identity: status && [status.dev, status.ino, status.birthtimeMs].join() };
+    }),
+  );
 }
 
 /** Music too: a disc's sheet may have been waiting for its tracks. */
