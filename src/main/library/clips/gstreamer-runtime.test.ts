@@ -32,7 +32,6 @@ let folder: string;
 
 beforeEach(() => {
   folder = mkdtempSync(path.join(tmpdir(), "gstreamer-"));
-  vi.spyOn(process, "cwd").mockReturnValue(folder);
   vi.spyOn(app, "getAppPath").mockReturnValue(folder);
   vi.stubEnv("RETROVANE_GSTREAMER_ROOT", " ");
   vi.stubEnv("PATH", path.join(folder, "search-path"));
@@ -118,7 +117,7 @@ it("lets the back end go on while the installed command answers", async () => {
   expect(turns).toBeGreaterThan(5);
 });
 
-it("takes nothing from the folder in which an installed application starts", async () => {
+it("takes a source tree's runtime only when it runs from that tree", async () => {
   createRuntime(".tools/gstreamer", [...plugins.shared, ...plugins.linux]);
   for (const file of ["package.json", "native/runner/package.json"]) {
     mkdirSync(path.dirname(path.join(folder, file)), { recursive: true });

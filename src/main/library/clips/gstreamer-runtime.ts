@@ -3,7 +3,7 @@ import { access, readdir } from "node:fs/promises";
 import path from "node:path";
 import type { GStreamerRuntimeDescriptor } from "@retrovane/shared/emulation";
 import { app } from "electron";
-import { createAncestorDirectories } from "../../environment/environment-files.ts";
+import { findSourceTreeRoot } from "../../environment/source-tree.ts";
 
 const launchCommand = "gst-launch-1.0";
 const commandProbeTimeoutMs = 15_000;
@@ -57,11 +57,8 @@ export class DesktopClipGStreamerRuntimeResolver {
     const packaged = resourcesPath
       ? [path.join(resourcesPath, "gstreamer"), path.join(resourcesPath, "gstreamer", platform)]
       : [];
-    // An installed application must not run whatever lies in the folder it is started in.
-    const projectRootPath = app.isPackaged
-      ? null
-      : await findProjectRootPath([process.cwd(), app.getAppPath(), import.meta.dirname]);
-    if (projectRootPath === null) return packaged;
+    const projectRootPath = findSourceTreeRoot();
+    if (projectRootPath === undefined) return packaged;
     return [
       ...packaged,
       path.join(projectRootPath, "apps/desktop/build/resources/gstreamer"),
@@ -113,17 +110,6 @@ function resolveRequiredBundledGStreamerPluginPatterns(): RegExp[] {
   return process.platform === "darwin"
     ? darwinBundledGStreamerPluginPatterns
     : linuxAndWindowsBundledGStreamerPluginPatterns;
-}
-
-/** The root of this source tree, sought from the given folders upwards. */
-async function findProjectRootPath(startPaths: string[]): Promise<string | null> {
-  for (const directoryPath of startPaths.flatMap(createAncestorDirectories)) {
-    const isRoot =
-      (await pathExists(path.join(directoryPath, "package.json"))) &&
-      (await pathExists(path.join(directoryPath, "native/runner/package.json")));
-    if (isRoot) return directoryPath;
-  }
-  return null;
 }
 
 async function resolveExistingPath(candidatePaths: string[]): Promise<string | null> {

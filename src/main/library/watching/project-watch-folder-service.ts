@@ -1,7 +1,8 @@
-import { existsSync } from "node:fs";
 import { mkdir } from "node:fs/promises";
 import path from "node:path";
 import { app } from "electron";
+import { normalizeProfileName } from "../../environment/profile.ts";
+import { findSourceTreeRoot } from "../../environment/source-tree.ts";
 
 const projectWatchFolderName = "watch-folder";
 
@@ -14,25 +15,9 @@ export class DesktopProjectWatchFolderService {
     return folderPath;
   }
 
+  /** A profile has a folder of its own, like everything else. */
   resolveRootPath(): string {
-    return findProjectRootPath([process.cwd(), app.getAppPath()]) ?? app.getPath("userData");
+    const hasProfile = normalizeProfileName(process.env.RETROVANE_DESKTOP_PROFILE) !== null;
+    return (hasProfile ? undefined : findSourceTreeRoot()) ?? app.getPath("userData");
   }
-}
-
-function findProjectRootPath(startPaths: readonly string[]): string | undefined {
-  return startPaths.flatMap(listFolderAndAncestors).find(hasProjectRootMarkers);
-}
-
-function listFolderAndAncestors(folderPath: string): string[] {
-  const absolutePath = path.resolve(folderPath);
-  const parentPath = path.dirname(absolutePath);
-  return parentPath === absolutePath
-    ? [absolutePath]
-    : [absolutePath, ...listFolderAndAncestors(parentPath)];
-}
-
-function hasProjectRootMarkers(folderPath: string): boolean {
-  return ["apps/desktop", "packages/shared"].every((project) =>
-    existsSync(path.join(folderPath, project, "package.json")),
-  );
 }

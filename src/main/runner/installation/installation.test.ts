@@ -23,6 +23,7 @@ beforeEach(() => {
   folder = mkdtempSync(path.join(tmpdir(), "installation-"));
   vi.stubEnv("RETROVANE_DESKTOP_REPO_ROOT", at("tree"));
   vi.spyOn(process, "cwd").mockReturnValue(at("working-folder"));
+  vi.spyOn(app, "getAppPath").mockReturnValue(at("application"));
   Object.defineProperty(process, "resourcesPath", { configurable: true, value: at("resources") });
 });
 
@@ -60,9 +61,15 @@ describe("the runner program", () => {
     expect(find()).toBe(configured);
   });
 
-  it("is never taken from the folder in which an installed application starts", () => {
-    const stray = create("working-folder/native/runner/build/release/retrovane_runner");
-    expect(find()).toBe(stray);
+  it("is taken from the application's own source tree, never from the one it is started in", () => {
+    for (const tree of ["working-folder", "application"]) {
+      create(tree, "package.json");
+      create(tree, "native/runner/package.json");
+    }
+    create("working-folder/native/runner/build/release/retrovane_runner");
+    expect(find()).toBeUndefined();
+    const own = create("application/native/runner/build/release/retrovane_runner");
+    expect(find()).toBe(own);
     vi.spyOn(app, "isPackaged", "get").mockReturnValue(true);
     expect(find()).toBeUndefined();
   });

@@ -1,14 +1,10 @@
 import path from "node:path";
-import { app } from "electron";
+import { findSourceTreeRoot } from "../../environment/source-tree.ts";
 
 /** The root folders under which the runner and its assets may lie. */
 export class ShellDesktopRuntimePathResolver {
-  /** An installed application must not run whatever lies in the folder it is started in. */
   createProjectRootPathCandidates(): string[] {
-    const configuredRoot = process.env.RETROVANE_DESKTOP_REPO_ROOT;
-    if (app.isPackaged) return dedupePathCandidates([configuredRoot]);
-    const sourceTreeRoot = path.resolve(import.meta.dirname, "..", "..");
-    return dedupePathCandidates([configuredRoot, sourceTreeRoot, process.cwd()]);
+    return dedupePathCandidates([process.env.RETROVANE_DESKTOP_REPO_ROOT, findSourceTreeRoot()]);
   }
 
   createPackagedResourcePathCandidates(): string[] {
