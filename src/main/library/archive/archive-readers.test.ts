@@ -40,6 +40,7 @@ const files = {
   "star.bin": "no star",
   "Spiel für 日本.bin": "unicode",
   "a = b.bin": "equals",
+  "two\n\nlines.bin": "line breaks",
   "empty.bin": "",
   [`${"長".repeat(80)}.bin`]: "as long as names can be",
   "large.bin": randomBytes(3 * megabyte),

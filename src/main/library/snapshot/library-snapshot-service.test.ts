@@ -314,6 +314,26 @@ it("lists each disc, also when its sheet equals another one or is of no use", as
   expect((await scan()).libraryGames.map((game) => game.fileName)).toContain("Half.ccd");
 });
 
+it.each([
+  ["Game.dsv", false],
+  ["Game.st0", false],
+  ["Translation.ips", false],
+  ["More games.rar", false],
+  ["Manual.txt", false],
+  ["save", false],
+  ["two\nlines.sav", false],
+  ["Readme.txt", true],
+  ["Game.nfo", true],
+  ["Copy of the game.gba", true],
+])("deletes archives with a game and %j: %s", async (name, isDeleted) => {
+  await library.changeLibrarySettings({ deleteSourceFilesAfterImport: true });
+  const files = { "Game.gba": "game", [name]: isDeleted ? "game" : "the only copy" };
+  await createZip(at("a.zip"), files);
+  await createSevenZip(at("b.7z"), files);
+  await importFiles("a.zip", "b.7z");
+  expect([existsSync(at("a.zip")), existsSync(at("b.7z"))]).toEqual([!isDeleted, !isDeleted]);
+});
+
 it("deletes no file that holds more than the library, or that a game still needs", async () => {
   await library.changeLibrarySettings({ deleteSourceFilesAfterImport: true });
   const zip = (...names: string[]) => createRawZip(names.map((name) => ({ name })));

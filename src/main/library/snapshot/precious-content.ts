@@ -1,15 +1,16 @@
 import path from "node:path";
 import type { DesktopArchiveReaderFactory } from "../archive/archive-reader-factory.ts";
 import { readChecksum } from "../file-content.ts";
-import { hasGameExtension, normalizeFileExtension } from "../file-extension.ts";
 import { isResourceFork } from "../scan/folder-walk.ts";
 
-const archivesAndSaves = ["7z", "zip", "eep", "fla", "mcr", "sav", "sra", "srm"];
-/** What some discs can't be played without. */
-const discImageParts = ["mds", "sbi", "sub"];
-const preciousExtensions = new Set([...archivesAndSaves, ...discImageParts]);
+/** What systems and distributors add to every archive. Anything else may be the only one of its kind. */
+const worthlessNames = [
+  /^(?:\.ds_store|desktop\.ini|thumbs\.db)$/i,
+  /^read[ _-]?me(?:\.\w+)?$/i,
+  /\.(?:diz|md5|nfo|sfv|sha1|url)$/i,
+];
 
-/** Checksums of what would be lost with a file: its content, or the games and saves of an archive. */
+/** Checksums of what would be lost with a file: its content, or all that an archive holds. */
 export async function listPreciousChecksums(
   filePath: string,
   archiveReaderFactory: DesktopArchiveReaderFactory,
@@ -19,10 +20,11 @@ export async function listPreciousChecksums(
   if (!reader || (await reader.hidesEntries())) return [undefined];
   const precious = (await reader.listEntries()).filter(
     ({ entryPath, isDirectory, size }) =>
-      !isDirectory &&
-      size !== 0 &&
-      !isResourceFork(path.posix.basename(entryPath)) &&
-      (hasGameExtension(entryPath) || preciousExtensions.has(normalizeFileExtension(entryPath))),
+      !isDirectory && size !== 0 && !isWorthless(path.posix.basename(entryPath)),
   );
   return precious.map((entry) => entry.crc32);
+}
+
+function isWorthless(fileName: string): boolean {
+  return isResourceFork(fileName) || worthlessNames.some((pattern) => pattern.test(fileName));
 }
