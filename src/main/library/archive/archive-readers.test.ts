@@ -179,15 +179,24 @@ describe("opening", () => {
     expect(factory.getArchiveKindForPath(`/games/${fileName}`)).toBe(kind);
   });
 
-  it("reads names of a ZIP from before Unicode", async () => {
+  it.each<[string, Buffer]>([
+    ["Pokémon", Buffer.from([0x50, 0x6f, 0x6b, 0x82, 0x6d, 0x6f, 0x6e])],
+    ["Pokémon", Buffer.from("Pokémon", "latin1")],
+    ["Pokémon", Buffer.from("Pokémon")],
+    ["ロボ", Buffer.from([0x83, 0x8d, 0x83, 0x7b])],
+    ["Игрушка", Buffer.from([0x88, 0xa3, 0xe0, 0xe3, 0xe8, 0xaa, 0xa0])],
+    ["Игрушка", Buffer.from([0xc8, 0xe3, 0xf0, 0xf3, 0xf8, 0xea, 0xe0])],
+  ])("reads the name %s in a ZIP that doesn't tell its encoding: %j", async (name, bytes) => {
     const folder = await createTestFolder();
-    const zip = createRawZip([{ name: "Pok#mon.gb", content: "game" }]);
-    const name = Buffer.from("Pok#mon");
-    for (let at = zip.indexOf(name); at >= 0; at = zip.indexOf(name, at)) zip[at + 3] = 0x82;
+    const placeholder = Buffer.from("#".repeat(bytes.length));
+    const zip = createRawZip([{ name: `${placeholder}.gb`, content: "game" }]);
+    for (let at = zip.indexOf(placeholder); at >= 0; at = zip.indexOf(placeholder)) {
+      bytes.copy(zip, at);
+    }
     await writeFile(path.join(folder, "a.zip"), zip);
     const reader = await factory.openArchive(path.join(folder, "a.zip"));
-    expect(await reader?.resolveExistingEntryPath("Pokémon.gb")).toBe("Pokémon.gb");
-    expect(await reader?.readEntryText("Pokémon.gb")).toBe("game");
+    expect(await reader?.resolveExistingEntryPath(`${name}.gb`)).toBe(`${name}.gb`);
+    expect(await reader?.readEntryText(`${name}.gb`)).toBe("game");
   });
 
   it("opens an empty ZIP, but no empty 7z and nothing broken", async () => {

@@ -4,6 +4,8 @@ import { pipeline } from "node:stream/promises";
 import { setImmediate } from "node:timers/promises";
 import { crc32 } from "node:zlib";
 import yauzl, { type Entry } from "yauzl";
+import { decodeOldNames } from "../old-encodings.ts";
+import { sliceForOthers } from "../scan/slices.ts";
 import { createArchiveEntryLookupKey, normalizeArchiveEntryPath } from "./archive-entry-paths.ts";
 import type { ArchiveEntryDescriptor, ArchiveReader } from "./archive-reader.ts";
 import { replaceWhenComplete } from "./entry-extraction.ts";
@@ -20,6 +22,8 @@ const maximumTextBytes = 2 * 1024 * 1024;
 const readableMethods = new Set([0, 8]);
 /** Then other work of the process has its turn. */
 const entriesAtOnce = 2_000;
+/** Some programs add the name in Unicode to the one in an old encoding. */
+const unicodePathField = 0x7075;
 const linkFileType = 0o120000;
 const fileTypeMask = 0o170000;
 
@@ -40,15 +44,20 @@ export class ZipArchiveReader implements ArchiveReader {
 
   /** Fails when the file is no readable ZIP archive. */
   static async open(archivePath: string): Promise<ZipArchiveReader> {
-    const entries: ZipEntry[] = [];
+    const records: Entry[] = [];
     const zip = await openZipFile(archivePath);
     try {
       for await (const record of zip.eachEntry()) {
-        entries.push(createEntry(record));
-        if (entries.length % entriesAtOnce === 0) await setImmediate();
+        records.push(record);
+        if (records.length % entriesAtOnce === 0) await setImmediate();
       }
     } finally {
       zip.close();
+    }
+    const names = decodeOldNames(records.map((record) => record.fileNameRaw));
+    const entries: ZipEntry[] = [];
+    for await (const slice of sliceForOthers(records, entriesAtOnce)) {
+      for (const record of slice) entries.push(createEntry(record, names[entries.length] ?? ""));
     }
     return new ZipArchiveReader(archivePath, entries);
   }
@@ -140,13 +149,11 @@ async function* checkContent(content: Readable, expected: number): AsyncGenerato
   if (actual !== expected) throw new Error("The archive entry is damaged.");
 }
 
-function createEntry(record: Entry): ZipEntry {
-  const storedPath = yauzl.getFileNameLowLevel(
-    record.generalPurposeBitFlag,
-    record.fileNameRaw,
-    record.extraFields,
-    true,
-  );
+function createEntry(record: Entry, name: string): ZipEntry {
+  const { extraFields, fileNameRaw, generalPurposeBitFlag } = record;
+  const storedPath = extraFields.some(({ id }) => id === unicodePathField)
+    ? yauzl.getFileNameLowLevel(generalPurposeBitFlag, fileNameRaw, extraFields, true)
+    : name;
   const unixMode = record.externalFileAttributes >>> 16;
   return {
     entryPath: normalizeArchiveEntryPath(storedPath),
