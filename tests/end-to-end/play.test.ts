@@ -41,8 +41,7 @@ afterAll(async () => {
 
 afterEach(async (context) => {
   await keepScreenshotOfFailure(context, application.page);
-  await application.page.keyboard.press("Escape");
-  await application.page.waitForSelector("canvas", { hidden: true });
+  await closeGame();
 });
 
 test.each(["game boy", "nes", "snes", "game boy advance"])(
@@ -163,8 +162,7 @@ test("keeps a recording that runs or is being written when its game or the appli
     return gameId;
   };
   const gameId = await record();
-  await application.page.keyboard.press("Escape");
-  await application.page.waitForSelector("canvas", { hidden: true });
+  await closeGame();
   await record();
   await application.page.evaluate(async () => {
     const { activeSession } = await window.retrovaneDesktop.getRunnerStatusSnapshot();
@@ -245,6 +243,15 @@ async function waitForSession(): Promise<{ gameId: string; sessionId: string }> 
   );
   if (!activeSession) throw new Error("No game runs.");
   return activeSession;
+}
+
+/** Without the autosave that the next launch would ask about. */
+async function closeGame(): Promise<void> {
+  await application.page.evaluate(async () => {
+    const { activeSession } = await window.retrovaneDesktop.getRunnerStatusSnapshot();
+    if (activeSession) await window.retrovaneDesktop.closeRom(activeSession);
+  });
+  await application.page.waitForSelector("canvas", { hidden: true });
 }
 
 function findGame(title: string): LibraryGame {

@@ -39,6 +39,7 @@ export function registerDesktopSettingsIpcHandlers(services: SettingsServices): 
     saveGameplaySettings: (gameplay) => appSettings.saveGameplaySettings(gameplay),
     saveLibrarySettings: (library) =>
       saveAndUpdateLibrary(services, () => appSettings.saveLibrarySettings(library)),
+    saveNetplaySettings: (netplay) => appSettings.saveNetplaySettings(netplay),
     saveServiceSettings: (section) => appSettings.saveServiceSettings(section),
     getAudioVideoSettings: () => audioVideoSettings.getSettings(),
     saveAudioSettings: (audio) => audioVideoSettings.saveAudioSettings(audio),
@@ -46,6 +47,7 @@ export function registerDesktopSettingsIpcHandlers(services: SettingsServices): 
       saveAndApplyVideo(services, event, () => audioVideoSettings.saveSettings(settings)),
     saveVideoSettings: (video, event) =>
       saveAndApplyVideo(services, event, () => audioVideoSettings.saveVideoSettings(video)),
+    saveVoiceSettings: (voice) => audioVideoSettings.saveVoiceSettings(voice),
     getControllerSettings: () => controllerSettings.getSettings(),
     saveControllerSettings: (settings) => controllerSettings.saveSettings(settings),
     getInputMappingProfile: () => inputMappingProfile.getProfile(),

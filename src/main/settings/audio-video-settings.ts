@@ -66,6 +66,10 @@ export class DesktopAudioVideoSettingsService extends StoredSettings<"audioVideo
   saveVideoSettings(video: AudioVideoSettings["video"]): Promise<AudioVideoSettings> {
     return this.saveSection({ video });
   }
+
+  saveVoiceSettings(voice: AudioVideoSettings["voice"]): Promise<AudioVideoSettings> {
+    return this.saveSection({ voice });
+  }
 }
 
 export function normalizeAudioVideoSettings(

@@ -1,9 +1,18 @@
 import { StrictMode } from "react";
 import { createRoot } from "react-dom/client";
 import { FirstPage } from "./app/first-page/FirstPage.tsx";
+import { ApplicationContext } from "./app/root/ApplicationContext.ts";
+import { createApplication } from "./app/root/create-application.ts";
+import { startApplication } from "./app/root/start-application.ts";
+import { withPlainFailures } from "./desktop.ts";
+
+const application = createApplication(withPlainFailures(window.retrovaneDesktop));
+startApplication(application);
 
 createRoot(document.getElementById("root") as HTMLElement).render(
   <StrictMode>
-    <FirstPage />
+    <ApplicationContext value={application}>
+      <FirstPage />
+    </ApplicationContext>
   </StrictMode>,
 );

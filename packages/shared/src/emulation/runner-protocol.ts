@@ -57,8 +57,21 @@ export interface RunnerLoadRomPayload extends LoadRomPayload {
   videoPerformanceMode: DesktopVideoPerformanceMode;
 }
 
+/** A pad as the runner's system names it. */
+export interface NativeController {
+  batteryLabel: string | null;
+  hardwareId: string;
+  isConnected: boolean;
+  name: string;
+  nativeId: string;
+  productId: string | null;
+  transport: "bluetooth" | "unknown" | "usb" | "virtual";
+  uuid: string | null;
+  vendorId: string | null;
+}
+
 export interface NativeControllerMetadataSnapshot {
-  controllers: unknown[];
+  controllers: NativeController[];
   error: string | null;
   provider: string;
   providerAvailable: boolean;

@@ -2,7 +2,7 @@ import type { DesktopLibrarySnapshot, LibraryGame } from "@retrovane/shared/libr
 import { defaultPlatformDescriptors } from "@retrovane/shared/platform";
 import { FolderPlus, Gamepad2, Plus } from "lucide-react";
 import { type DragEvent, useEffect, useRef, useState } from "react";
-import { desktop } from "../../desktop.ts";
+import { useStore } from "zustand";
 import {
   Button,
   Content,
@@ -12,38 +12,35 @@ import {
   Topbar,
   TopbarSpacer,
 } from "../../ui-kit/index.ts";
-import type { Attempt } from "./FirstPage.tsx";
+import { useApplication } from "../root/ApplicationContext.ts";
+import { attempt } from "../toasts/attempt.ts";
 import styles from "./first-page.module.css";
 import { ReplayToggle } from "./ReplayToggle.tsx";
 
-interface GameListProps {
-  attempt: Attempt;
-  onPlay: (game: LibraryGame) => void;
-}
-
-export function GameList({ attempt, onPlay }: GameListProps) {
-  const [library, setLibrary] = useState<DesktopLibrarySnapshot | null>(null);
+export function GameList() {
+  const { home, services, session, toasts } = useApplication();
+  const libraryGames = useStore(home.store, ({ library }) => library?.libraryGames);
   const launchedRow = useRef<HTMLButtonElement>(null);
   const [runningUpdates, setRunningUpdates] = useState(0);
   const update = async (request: () => Promise<DesktopLibrarySnapshot>) => {
     setRunningUpdates((count) => count + 1);
-    await attempt(async () => setLibrary(await request()));
+    await attempt(toasts.showToast, "That didn't work", async () => home.show(await request()));
     setRunningUpdates((count) => count - 1);
   };
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: runs whenever the list comes into view
   useEffect(() => {
     launchedRow.current?.focus({ preventScroll: true });
-    update(desktop.getLibrarySnapshot);
-    return desktop.onLibrarySnapshotChanged(() => update(desktop.getLibrarySnapshot));
+    update(services.getLibrarySnapshot);
+    return services.onLibrarySnapshotChanged(() => update(services.getLibrarySnapshot));
   }, []);
 
   const importDroppedFiles = (event: DragEvent) => {
     event.preventDefault();
-    const importedSourcePaths = [...event.dataTransfer.files].map(desktop.getPathForFile);
+    const importedSourcePaths = [...event.dataTransfer.files].map(services.getPathForFile);
     update(async () => {
-      const next = await desktop.addImportedSourcePaths({ importedSourcePaths });
-      const knownIds = new Set(library?.libraryGames.map(({ id }) => id));
+      const next = await services.addImportedSourcePaths({ importedSourcePaths });
+      const knownIds = new Set(libraryGames?.map(({ id }) => id));
       if (next.libraryGames.some(({ id }) => !knownIds.has(id))) return next;
       throw new Error("There are no new games in it.");
     });
@@ -64,16 +61,16 @@ export function GameList({ attempt, onPlay }: GameListProps) {
           </span>
         )}
         <TopbarSpacer />
-        <ReplayToggle attempt={attempt} />
-        <Button onClick={() => update(desktop.addWatchFolder)}>
+        <ReplayToggle />
+        <Button onClick={() => update(services.addWatchFolder)}>
           <FolderPlus size={14} aria-hidden="true" /> Watch a folder
         </Button>
-        <Button variant="primary" onClick={() => update(desktop.addImportedSources)}>
+        <Button variant="primary" onClick={() => update(services.addImportedSources)}>
           <Plus size={14} aria-hidden="true" /> Add games
         </Button>
       </Topbar>
       <Content>
-        {library?.libraryGames.length === 0 && (
+        {libraryGames?.length === 0 && (
           <EmptyState
             icon={<Gamepad2 aria-hidden="true" />}
             message="No games yet"
@@ -81,7 +78,7 @@ export function GameList({ attempt, onPlay }: GameListProps) {
           />
         )}
         <ListView>
-          {library?.libraryGames.map((game) => (
+          {libraryGames?.map((game) => (
             <ListRow
               key={game.id}
               thumb={
@@ -94,9 +91,8 @@ export function GameList({ attempt, onPlay }: GameListProps) {
               title={game.title}
               console={findPlatform(game)?.shortLabel}
               onClick={(event) => {
-                if (event.detail > 1) return; // of a double click, which the first has served
                 launchedRow.current = event.currentTarget;
-                onPlay(game);
+                session.playLibraryGame(game.id);
               }}
             />
           ))}
@@ -106,6 +102,6 @@ export function GameList({ attempt, onPlay }: GameListProps) {
   );
 }
 
-export function findPlatform(game: LibraryGame) {
+function findPlatform(game: LibraryGame) {
   return defaultPlatformDescriptors.find(({ id }) => id === game.systemId);
 }

@@ -1,23 +1,23 @@
-import { useEffect, useId, useState } from "react";
-import { desktop } from "../../desktop.ts";
+import { useEffect, useId } from "react";
+import { useStore } from "zustand";
 import { Toggle } from "../../ui-kit/index.ts";
-import type { Attempt } from "./FirstPage.tsx";
+import { useApplication } from "../root/ApplicationContext.ts";
+import { attempt } from "../toasts/attempt.ts";
 import styles from "./first-page.module.css";
 
 /** Whether the next game's last half minute can be kept as a clip. */
-export function ReplayToggle({ attempt }: { attempt: Attempt }) {
+export function ReplayToggle() {
   const labelId = useId();
-  const [isOn, setIsOn] = useState(false);
+  const { appSettings, toasts } = useApplication();
+  const isOn = useStore(appSettings.store, ({ settings }) => settings.clips.replayBufferEnabled);
 
   useEffect(() => {
-    attempt(async () => setIsOn((await desktop.getAppSettings()).clips.replayBufferEnabled));
-  }, [attempt]);
+    attempt(toasts.showToast, "Settings couldn't be read", () => appSettings.refresh());
+  }, [appSettings, toasts]);
 
   const change = (replayBufferEnabled: boolean) =>
-    attempt(async () => {
-      const { clips } = await desktop.getAppSettings();
-      const saved = await desktop.saveClipSettings({ ...clips, replayBufferEnabled });
-      setIsOn(saved.clips.replayBufferEnabled);
+    attempt(toasts.showToast, "That couldn't be saved", async () => {
+      await appSettings.update("clips", { replayBufferEnabled });
     });
 
   return (

@@ -1,0 +1,175 @@
+import {
+  type DesktopControllerSettingsSnapshot,
+  type DesktopInputMappingProfile,
+  migrateDesktopControllerSettingsSnapshot,
+  resolveInputMappingProfileForPlatform,
+  type TemporaryCoreMappingOverride,
+} from "@retrovane/shared/input";
+import type { PlatformId } from "@retrovane/shared/platform";
+import { createStore, type StoreApi } from "zustand/vanilla";
+import {
+  defaultDesktopInputMappingProfile,
+  resolveDefaultInputMappingProfileForPlatform,
+} from "../gameplay-input/default-input-mappings.ts";
+import type { ShowToast } from "../toasts/toast-queue.ts";
+import type { ControllerDeviceDescriptor } from "./controller-descriptor.ts";
+import type { ControllerRuntimeStateSnapshot } from "./controller-repository.ts";
+
+export interface ControllerInputProfileState {
+  connectedControllers: readonly ControllerDeviceDescriptor[];
+  /** Null while none are stored. */
+  controllerSettings: DesktopControllerSettingsSnapshot | null;
+  inputMappingProfile: DesktopInputMappingProfile;
+}
+
+export interface ControllerInputProfileDependencies {
+  getActivePlatformId(): PlatformId | null;
+  getTemporaryCoreMappingOverrides(): readonly TemporaryCoreMappingOverride[];
+  loadControllerSettings(): Promise<DesktopControllerSettingsSnapshot | null>;
+  loadInputMappingProfile(): Promise<DesktopInputMappingProfile | null>;
+  loadControllerState(): Promise<ControllerRuntimeStateSnapshot>;
+  showToast: ShowToast;
+}
+
+const controllerInputProfilePollIntervalMs = 2000;
+/** Systems report a pad in steps: the last ones know its name and battery. */
+const hotplugRefreshDelaysMs = [0, 100, 250, 750, 1500, 3000];
+
+/** Which pads there are, and what their buttons mean in the running game. */
+export class ControllerInputProfile {
+  readonly store: StoreApi<ControllerInputProfileState> = createStore(() => ({
+    connectedControllers: [],
+    controllerSettings: null,
+    inputMappingProfile: defaultDesktopInputMappingProfile,
+  }));
+  readonly #dependencies: ControllerInputProfileDependencies;
+  #shownState = "";
+  #newestMappingRefresh = 0;
+
+  constructor(dependencies: ControllerInputProfileDependencies) {
+    this.#dependencies = dependencies;
+  }
+
+  /** Follows the pads until the returned step is called. */
+  start(): () => void {
+    const refresh = () => this.refreshControllerState();
+    const delayed = new Set<ReturnType<typeof setTimeout>>();
+    const refreshRepeatedly = () => {
+      for (const delayMs of hotplugRefreshDelaysMs) {
+        const timer = setTimeout(() => {
+          delayed.delete(timer);
+          refresh();
+        }, delayMs);
+        delayed.add(timer);
+      }
+    };
+    const listeners = new AbortController();
+    const { signal } = listeners;
+    for (const type of ["gamepadconnected", "gamepaddisconnected", "focus"]) {
+      window.addEventListener(type, refreshRepeatedly, { signal });
+    }
+    document.addEventListener("visibilitychange", refreshRepeatedly, { signal });
+    const poll = setInterval(refresh, controllerInputProfilePollIntervalMs);
+    refresh();
+    this.refreshInputMappingProfile();
+    return () => {
+      listeners.abort();
+      clearInterval(poll);
+      for (const timer of delayed) clearTimeout(timer);
+    };
+  }
+
+  refreshControllerState = async (): Promise<void> => {
+    const state = await this.#dependencies.loadControllerState().catch(() => undefined);
+    const shownState = JSON.stringify(state);
+    if (!state || shownState === this.#shownState) return;
+    const isFirst = this.#shownState === "";
+    this.#shownState = shownState;
+    const { connectedControllers: before } = this.store.getState();
+    const { connectedControllers } = state;
+    this.store.setState({ connectedControllers });
+    if (isFirst) return;
+    for (const controller of listMissing(connectedControllers, before)) {
+      this.#announce(controller, "connected");
+    }
+    for (const controller of listMissing(before, connectedControllers)) {
+      this.#announce(controller, "disconnected");
+    }
+  };
+
+  /** Reads what the buttons mean in the running game, or in one of the given console. */
+  refreshInputMappingProfile = async (
+    platformId = this.#dependencies.getActivePlatformId(),
+  ): Promise<void> => {
+    const refresh = ++this.#newestMappingRefresh;
+    const { getTemporaryCoreMappingOverrides, loadControllerSettings, loadInputMappingProfile } =
+      this.#dependencies;
+    const stored = await Promise.all([loadControllerSettings(), loadInputMappingProfile()]).catch(
+      () => undefined, // what counted goes on to count
+    );
+    if (!stored || refresh !== this.#newestMappingRefresh) return;
+    const [controllerSettings, storedProfile] = stored;
+    const overrides = getTemporaryCoreMappingOverrides();
+    const isUntouched = !controllerSettings && overrides.length === 0;
+    const inputMappingProfile =
+      (isUntouched &&
+        (resolveDefaultInputMappingProfileForPlatform(platformId) ?? storedProfile)) ||
+      resolveInputMappingProfileForPlatform(
+        controllerSettings ?? createFallbackControllerSettingsSnapshot(),
+        platformId,
+        overrides,
+      );
+    this.store.setState({
+      controllerSettings,
+      inputMappingProfile:
+        inputMappingProfile ?? storedProfile ?? defaultDesktopInputMappingProfile,
+    });
+  };
+
+  #announce(
+    { batteryLabel, id, label }: ControllerDeviceDescriptor,
+    change: "connected" | "disconnected",
+  ): void {
+    const isConnected = change === "connected";
+    this.#dependencies.showToast({
+      dedupeKey: `controller-${change}:${id}`,
+      icon: isConnected ? "controllerConnected" : "controllerDisconnected",
+      message: batteryLabel ? `${label} · ${batteryLabel}` : label,
+      title: `Controller ${change}`,
+      tone: isConnected ? "success" : "warning",
+    });
+  }
+}
+
+/** What counts before the user has ever changed a controller's settings. */
+export function createFallbackControllerSettingsSnapshot(): DesktopControllerSettingsSnapshot {
+  return migrateDesktopControllerSettingsSnapshot({
+    advanced: {
+      axisThreshold: 0.55,
+      deadzone: 0.18,
+      leftStickHorizontalSensitivity: 1,
+      leftStickSensitivity: 1,
+      leftStickSensitivityLinked: true,
+      leftStickVerticalSensitivity: 1,
+      menuButtonOpensOnRelease: true,
+    },
+    controllerProfiles: [],
+    controllerSystemMappingAssignments: [],
+    coreMappingProfiles: [],
+    knownControllers: [],
+    macros: [],
+    playerAssignments: [],
+    profiles: [],
+    shortcuts: [],
+    systemDefaults: [],
+    systemMappingDefaults: [],
+  });
+}
+
+function listMissing(
+  controllers: readonly ControllerDeviceDescriptor[],
+  others: readonly ControllerDeviceDescriptor[],
+): ControllerDeviceDescriptor[] {
+  const otherIds = others.filter(({ isConnected }) => isConnected).map(({ id }) => id);
+  return controllers.filter(({ id, isConnected }) => isConnected && !otherIds.includes(id));
+}

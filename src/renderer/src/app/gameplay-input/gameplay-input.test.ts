@@ -1,0 +1,303 @@
+import type { RunnerActiveSession, SetInputStatePayload } from "@retrovane/shared/emulation";
+import {
+  composeRuntimeInputMappingProfile,
+  type DesktopControllerSettingsSnapshot,
+  type MenuActionId,
+} from "@retrovane/shared/input";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { createFallbackControllerSettingsSnapshot } from "../controllers/controller-input-profile.ts";
+import type { DesktopToast } from "../toasts/toast-queue.ts";
+import {
+  defaultDesktopInputMappingProfile,
+  nintendo64DesktopInputMappingProfile,
+} from "./default-input-mappings.ts";
+import { readPressedButtonIds } from "./emulator-input-state.ts";
+import type { Pad } from "./gamepads.ts";
+import { GameplayInput } from "./gameplay-input.ts";
+import type { MenuInputState } from "./input-state-reader.ts";
+import { PointerInput } from "./pointer-input.ts";
+
+const tickMs = 1000 / 120;
+const [south, east, select, start] = [0, 1, 8, 9];
+const xbox = "Xbox (STANDARD GAMEPAD)";
+
+let input: GameplayInput;
+
+beforeEach(() => vi.useFakeTimers());
+afterEach(() => {
+  input.follow(undefined);
+  vi.useRealTimers();
+});
+
+/** A game with pads whose buttons the test holds; `sent` is what the game got, `menu` what the menu did. */
+function createGame({
+  profile = defaultDesktopInputMappingProfile,
+  settings = null as DesktopControllerSettingsSnapshot | null,
+} = {}) {
+  const held = new Map<string, { axes?: number[]; buttons: number[] }>();
+  const sent: SetInputStatePayload[] = [];
+  const menu: { action: MenuActionId; controllerId: string | undefined }[] = [];
+  const toasts: DesktopToast[] = [];
+  const pointer = new PointerInput();
+  const shortcutHandlers = {
+    captureScreenshot: vi.fn(),
+    loadQuickState: vi.fn(),
+    openCheatsPanel: vi.fn(),
+    saveQuickState: vi.fn(),
+    saveReplayClip: vi.fn(),
+    setRuntimeShaderPreset: vi.fn(),
+    toggleAudioMuted: vi.fn(),
+    toggleClipRecording: vi.fn(),
+    toggleDefaultShaderPreset: vi.fn(),
+  };
+  let isMenuVisible = false;
+  input = new GameplayInput({
+    isKeyboardTaken: () => false,
+    isPauseMenuVisible: () => isMenuVisible,
+    onPressedMenuActions: ({ actions }: MenuInputState) => {
+      for (const { actionId, origins, pressed } of actions) {
+        if (pressed) menu.push({ action: actionId, controllerId: origins[0]?.controllerId });
+      }
+    },
+    readPads: () =>
+      [...held].map(
+        ([deviceId, { axes = [], buttons }]): Pad => ({
+          axes,
+          buttons: Array.from({ length: 17 }, (_, index) => buttons.includes(index)),
+          deviceId,
+          ignoredButtons: new Set(),
+        }),
+      ),
+    readPointerState: pointer.readPointerState,
+    setEmulatorInputState: async (payload) => {
+      sent.push(payload);
+    },
+    setVoicePushToTalkHeld: vi.fn(),
+    shortcutHandlers,
+    showToast: (toast) => toasts.push(toast),
+  });
+  const follow = (runState: "paused" | "running") =>
+    input.follow({
+      controllerSettings: settings,
+      inputMappingProfile: profile,
+      session: {
+        coreId: "mgba",
+        platformId: "gba",
+        runState,
+        sessionId: "session",
+      } as RunnerActiveSession,
+    });
+  follow("running");
+  return {
+    hold(pad: string, buttons: number[], axes?: number[]) {
+      held.set(pad, { axes, buttons });
+      vi.advanceTimersByTime(tickMs + 1);
+    },
+    menu,
+    pointer,
+    pressed: (player = 0) =>
+      readPressedButtonIds(sent.at(-1)?.inputState.players[player]?.buttons ?? []),
+    sent,
+    setMenuVisible(visible: boolean) {
+      isMenuVisible = visible;
+      follow(visible ? "paused" : "running");
+      vi.advanceTimersByTime(tickMs + 1);
+    },
+    shortcutHandlers,
+    toasts,
+  };
+}
+
+const press = (code: string, more: KeyboardEventInit = {}) =>
+  window.dispatchEvent(new KeyboardEvent("keydown", { cancelable: true, code, ...more }));
+const release = (code: string) => window.dispatchEvent(new KeyboardEvent("keyup", { code }));
+
+test("each player's own pad reaches the game, held input every other tick, a release once", () => {
+  const { hold, pressed, sent } = createGame();
+  hold(`0:${xbox}`, [east]);
+  hold(`1:${xbox}`, [south]);
+  expect([pressed(0), pressed(1)]).toEqual([["a"], ["b"]]);
+  sent.length = 0;
+  vi.advanceTimersByTime(tickMs * 12);
+  expect(sent.length).toBeGreaterThanOrEqual(5);
+  expect(sent.length).toBeLessThanOrEqual(7);
+  hold(`0:${xbox}`, []);
+  hold(`1:${xbox}`, []);
+  sent.length = 0;
+  vi.advanceTimersByTime(1000);
+  expect(sent).toEqual([]);
+  expect(pressed(1)).toEqual([]);
+});
+
+test("keys play until they are released or the window loses the focus", () => {
+  const { pressed } = createGame();
+  press("KeyX");
+  press("ArrowUp");
+  vi.advanceTimersByTime(tickMs + 1);
+  expect(pressed()).toEqual(["up", "a"]);
+  release("KeyX");
+  window.dispatchEvent(new Event("blur"));
+  vi.advanceTimersByTime(tickMs + 1);
+  expect(pressed()).toEqual([]);
+});
+
+test("Select and Start together open the menu on their release, and mean nothing else", () => {
+  const { hold, menu, pressed, setMenuVisible } = createGame();
+  hold("0:pad", [select]);
+  expect(pressed()).toEqual(["select"]);
+  hold("0:pad", [select, start]);
+  expect(pressed()).toEqual([]);
+  menu.length = 0;
+  hold("0:pad", [start]);
+  expect(menu).toEqual([{ action: "toggleMenu", controllerId: "0:pad" }]);
+  setMenuVisible(true);
+  vi.advanceTimersByTime(500);
+  expect(menu).toHaveLength(1);
+  hold("0:pad", []);
+  hold("0:pad", [select]);
+  expect(menu).toHaveLength(1);
+});
+
+test("a button that was down when the menu closed reaches the game only when it is pressed again", () => {
+  const { hold, pressed, setMenuVisible } = createGame();
+  setMenuVisible(true);
+  hold("0:pad", [south]);
+  setMenuVisible(false);
+  expect(pressed()).toEqual([]);
+  hold("0:pad", []);
+  hold("0:pad", [south]);
+  expect(pressed()).toEqual(["b"]);
+});
+
+test("while Menu is held the game gets releases, no presses, and its chords run once", () => {
+  const { hold, menu, pressed, sent, shortcutHandlers } = createGame({
+    profile: nintendo64DesktopInputMappingProfile,
+  });
+  const [home, r] = [16, 5];
+  hold("0:pad", [south], [1, 0]);
+  expect(sent.at(-1)?.inputState.analog.left.x).toBeCloseTo(0.9);
+  hold("0:pad", [home, r], [0, 0]);
+  expect(pressed()).toEqual([]);
+  expect(sent.at(-1)?.inputState.analog.left.x).toBe(0);
+  vi.advanceTimersByTime(500);
+  expect(shortcutHandlers.saveQuickState).toHaveBeenCalledOnce();
+  hold("0:pad", [r]);
+  hold("0:pad", []);
+  expect(pressed()).toEqual([]);
+  expect(menu.map(({ action }) => action)).not.toContain("toggleMenu");
+});
+
+test("a long Esc leaves full screen and opens no menu; a short one does", () => {
+  const { menu } = createGame();
+  const hold = (repeats: number) => {
+    for (let index = 0; index <= repeats; index++) {
+      press("Escape", { repeat: index > 0 });
+      vi.advanceTimersByTime(tickMs + 1);
+    }
+    release("Escape");
+    vi.advanceTimersByTime(tickMs + 1);
+  };
+  hold(3);
+  expect(menu).toEqual([]);
+  hold(0);
+  expect(menu).toEqual([{ action: "toggleMenu", controllerId: "keyboard" }]);
+});
+
+test("a turbo button fires in phases of about 50 ms", () => {
+  const { hold, pressed, toasts } = createGame();
+  press("Digit4");
+  hold("0:pad", []);
+  hold("0:pad", [east]);
+  expect(toasts.map(({ title }) => title)).toEqual(["Choose turbo button", "Turbo enabled"]);
+  const phases: number[] = [];
+  let last = "";
+  for (let ms = 0; ms < 400; ms++) {
+    vi.advanceTimersByTime(1);
+    const now = pressed().join();
+    if (now !== last) phases.push(ms);
+    last = now;
+  }
+  const lengths = phases.slice(2).map((at, index) => at - (phases[index + 1] ?? 0));
+  expect(lengths.length).toBeGreaterThan(4);
+  for (const length of lengths) expect(Math.abs(length - 50)).toBeLessThanOrEqual(9);
+});
+
+test("a macro started with Menu begins when Menu is released, in its own time", () => {
+  const settings = createFallbackControllerSettingsSnapshot();
+  settings.macros = [
+    {
+      custom: true,
+      delayMs: 140,
+      holdMs: 34,
+      id: "combo",
+      maxSteps: 32,
+      scope: { kind: "global" },
+      steps: [{ controlId: "faceSouth" }, { controlId: "faceEast" }, { controlId: "faceSouth" }],
+      timingPresetId: "normal",
+      title: "Combo",
+      trigger: { buttonId: "r3", kind: "menuHeldWithButton" },
+    },
+  ];
+  const { hold, pressed, toasts } = createGame({
+    profile: composeRuntimeInputMappingProfile(settings, "gba"),
+    settings,
+  });
+  hold("0:pad", [16, 11]);
+  vi.advanceTimersByTime(500);
+  expect(toasts.at(-1)).toMatchObject({
+    message: "3 buttons will play with 140 ms spacing.",
+    title: "Macro: Combo",
+  });
+  hold("0:pad", []);
+  const presses: [number, string][] = [];
+  let last = pressed().join();
+  if (last) presses.push([0, last]);
+  for (let ms = 1; ms < 600; ms++) {
+    vi.advanceTimersByTime(1);
+    const now = pressed().join();
+    if (now && now !== last) presses.push([ms, now]);
+    last = now;
+  }
+  expect(presses.map(([, button]) => button)).toEqual(["b", "a", "b"]);
+  for (const [index, at] of [0, 174, 348].entries()) {
+    expect(Math.abs((presses[index]?.[0] ?? -100) - at)).toBeLessThanOrEqual(10);
+  }
+});
+
+test("a pad that stands in for a lost one steers its player, and opens their menu", () => {
+  const settings = createFallbackControllerSettingsSnapshot();
+  settings.playerAssignments = [
+    { playerIndex: 0, primaryControllerId: `0:${xbox}` },
+    { playerIndex: 1, primaryControllerId: `1:${xbox}` },
+  ];
+  const { hold, menu, pressed } = createGame({
+    profile: composeRuntimeInputMappingProfile(settings, "gba"),
+    settings,
+  });
+  hold(`1:${xbox}`, [south]);
+  expect([pressed(0), pressed(1)]).toEqual([[], ["b"]]);
+  hold(`2:${xbox}`, [south]);
+  expect([pressed(0), pressed(1)]).toEqual([["b"], ["b"]]);
+  hold(`1:${xbox}`, []);
+  hold(`2:${xbox}`, []);
+  menu.length = 0;
+  hold(`2:${xbox}`, [16]);
+  hold(`2:${xbox}`, []);
+  expect(menu).toEqual([{ action: "toggleMenu", controllerId: `2:${xbox}` }]);
+});
+
+test("a touch is sent, released and then dropped", () => {
+  const { pointer, sent } = createGame();
+  pointer.setPointerState({ pressed: true, x: 32767, y: 0 });
+  vi.advanceTimersByTime(tickMs + 1);
+  pointer.setPointerState({ pressed: false, x: 32767, y: 0 });
+  pointer.clearPointerState();
+  vi.advanceTimersByTime(200);
+  const pointers = sent.map(({ inputState }) => inputState.pointer?.pressed ?? null);
+  expect(pointers.filter((now, index) => now !== pointers[index - 1])).toEqual([
+    null,
+    true,
+    false,
+    null,
+  ]);
+});

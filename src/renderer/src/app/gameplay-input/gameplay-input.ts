@@ -1,0 +1,113 @@
+import type {
+  EmulatorPointerState,
+  RunnerActiveSession,
+  SetInputStatePayload,
+} from "@retrovane/shared/emulation";
+import type {
+  DesktopControllerSettingsSnapshot,
+  DesktopInputMappingProfile,
+} from "@retrovane/shared/input";
+import type { ShowToast } from "../toasts/toast-queue.ts";
+import type { Pad } from "./gamepads.ts";
+import { GameplayInputDispatchTracker } from "./input-dispatch.ts";
+import { InputGate } from "./input-gate.ts";
+import { InputLoop } from "./input-loop.ts";
+import type { MenuInputState } from "./input-state-reader.ts";
+import { MenuChordGuard } from "./menu-chord-guard.ts";
+import { MacroPlayback } from "./runtime-macros.ts";
+import type { GameplayShortcutHandlers } from "./runtime-shortcuts.ts";
+import { Turbo } from "./turbo.ts";
+
+export interface GameplayInputDependencies {
+  /** Whether a list or dialog is open that the keyboard belongs to. */
+  isKeyboardTaken(): boolean;
+  isPauseMenuVisible(): boolean;
+  onPressedMenuActions(menuInput: MenuInputState): void;
+  readPads(): Pad[];
+  readPointerState(): EmulatorPointerState | null;
+  setEmulatorInputState(payload: SetInputStatePayload): Promise<void>;
+  setVoicePushToTalkHeld(isHeld: boolean): void;
+  shortcutHandlers: GameplayShortcutHandlers;
+  showToast: ShowToast;
+}
+
+/** What the loop works for. */
+export interface GameplayInputContext {
+  controllerSettings: DesktopControllerSettingsSnapshot | null;
+  inputMappingProfile: DesktopInputMappingProfile;
+  session: RunnerActiveSession;
+}
+
+/** What lasts as long as the game, however often the loop starts anew. */
+export interface SessionInput {
+  chordGuard: MenuChordGuard;
+  dispatchTracker: GameplayInputDispatchTracker;
+  gate: InputGate;
+  lastChordKey: string;
+  lastMenuKey: string;
+  macroPlayback: MacroPlayback;
+  turbo: Turbo;
+}
+
+/** Hands what the players do to the running game and to its menu. */
+export class GameplayInput {
+  readonly #dependencies: GameplayInputDependencies;
+  readonly #chordGuard = new MenuChordGuard();
+  #sessionId: string | undefined;
+  #sessionInput: SessionInput;
+  #loopKey = "";
+  #loop: InputLoop | undefined;
+
+  constructor(dependencies: GameplayInputDependencies) {
+    this.#dependencies = dependencies;
+    this.#sessionInput = this.#createSessionInput();
+  }
+
+  /** To be called at every change; only one that matters starts the loop anew. */
+  follow(context: GameplayInputContext | undefined): void {
+    const loopKey = context ? createLoopKey(context) : "";
+    if (loopKey === this.#loopKey) return;
+    this.#loopKey = loopKey;
+    this.#loop?.stop();
+    this.#loop = undefined;
+    if (context?.session.sessionId !== this.#sessionId) {
+      this.#sessionId = context?.session.sessionId;
+      this.#sessionInput = this.#createSessionInput();
+    }
+    if (context) this.#loop = new InputLoop(this.#dependencies, context, this.#sessionInput);
+  }
+
+  #createSessionInput(): SessionInput {
+    return {
+      chordGuard: this.#chordGuard,
+      dispatchTracker: new GameplayInputDispatchTracker(),
+      gate: new InputGate(),
+      lastChordKey: "",
+      lastMenuKey: "",
+      macroPlayback: new MacroPlayback(),
+      turbo: new Turbo(this.#dependencies.showToast),
+    };
+  }
+}
+
+/** Texts are compared, since equal settings come as new objects with every read. */
+function createLoopKey({
+  controllerSettings: settings,
+  inputMappingProfile,
+  session: { coreId, platformId, runState, sessionId },
+}: GameplayInputContext): string {
+  return JSON.stringify([
+    sessionId,
+    runState,
+    platformId,
+    coreId,
+    inputMappingProfile,
+    settings?.advanced,
+    settings?.shortcuts,
+    settings?.macros,
+    settings?.playerAssignments,
+    settings?.coreMappingProfiles,
+    settings?.controllerSystemMappingAssignments,
+    settings?.systemMappingDefaults,
+  ]);
+}

@@ -1,0 +1,252 @@
+import {
+  type EmulatorButtonId,
+  isControllerShortcutKeyboardKeyId,
+  type MenuActionId,
+} from "@retrovane/shared/input";
+import type {
+  GameplayInputContext,
+  GameplayInputDependencies,
+  SessionInput,
+} from "./gameplay-input.ts";
+import {
+  InputStateReader,
+  type MenuInputOrigin,
+  type MenuInputState,
+} from "./input-state-reader.ts";
+import { MenuNavigationRepeat } from "./menu-navigation-repeat.ts";
+import { assignPadsToPlayers, type PlayerPads } from "./player-pads.ts";
+import { VoicePushToTalkInputTracker } from "./push-to-talk.ts";
+import { type RuntimeMacro, resolveControllerRuntimeMacros } from "./runtime-macros.ts";
+import {
+  dispatchGameplayInputShortcut,
+  findByButton,
+  type RuntimeShortcut,
+  resolveControllerRuntimeShortcuts,
+} from "./runtime-shortcuts.ts";
+
+export const inputPollingIntervalMs = 1000 / 120;
+
+/** Reads pads and keyboard 120 times a second, from its making until it is stopped. */
+export class InputLoop {
+  readonly #dependencies: GameplayInputDependencies;
+  readonly #context: GameplayInputContext;
+  readonly #session: SessionInput;
+  readonly #reader: InputStateReader;
+  readonly #menuChords: readonly number[][];
+  readonly #macros: readonly RuntimeMacro[];
+  readonly #shortcuts: readonly RuntimeShortcut[];
+  readonly #opensOnRelease: boolean;
+  readonly #heldKeys = new Set<string>();
+  readonly #menuRepeat = new MenuNavigationRepeat();
+  readonly #pushToTalk: VoicePushToTalkInputTracker;
+  readonly #timer: ReturnType<typeof setInterval>;
+  readonly #listeners = new AbortController();
+
+  #lastTickAt = Date.now();
+  #isMenuHeld = false;
+  /** Menu was held for something else than to open the menu. */
+  #isMenuUsed = false;
+  #menuOrigins: MenuInputOrigin[] = [];
+
+  constructor(
+    dependencies: GameplayInputDependencies,
+    context: GameplayInputContext,
+    session: SessionInput,
+  ) {
+    const { controllerSettings, inputMappingProfile } = context;
+    this.#dependencies = dependencies;
+    this.#context = context;
+    this.#session = session;
+    this.#reader = new InputStateReader(inputMappingProfile, controllerSettings);
+    this.#menuChords = this.#reader.listMenuChords();
+    this.#macros = resolveControllerRuntimeMacros(controllerSettings, context.session);
+    this.#shortcuts = resolveControllerRuntimeShortcuts(controllerSettings);
+    this.#opensOnRelease = controllerSettings?.advanced.menuButtonOpensOnRelease ?? true;
+    this.#pushToTalk = new VoicePushToTalkInputTracker(dependencies.setVoicePushToTalkHeld);
+    session.macroPlayback.cancel();
+    session.dispatchTracker.reset();
+    const { signal } = this.#listeners;
+    window.addEventListener("keydown", (event) => this.#pressKey(event), { signal });
+    window.addEventListener("keyup", (event) => this.#releaseKey(event), { signal });
+    window.addEventListener("blur", () => this.#releaseAllKeys(), { signal });
+    this.#timer = setInterval(() => this.#tick(), inputPollingIntervalMs);
+    this.#tick();
+  }
+
+  stop(): void {
+    clearInterval(this.#timer);
+    this.#listeners.abort();
+    this.#pushToTalk.reset();
+  }
+
+  #pressKey(event: KeyboardEvent): void {
+    if (isEditable(event.target) || this.#dependencies.isKeyboardTaken()) return;
+    // Held for long, Esc leaves full screen: then its release means nothing.
+    if (event.code === "Escape" && event.repeat) this.#isMenuUsed = true;
+    if (this.#runKeyboardShortcut(event)) {
+      event.preventDefault();
+    } else if (this.#reader.isKeyboardCodeMapped(event.code)) {
+      event.preventDefault();
+      this.#heldKeys.add(event.code);
+    }
+  }
+
+  #releaseKey(event: KeyboardEvent): void {
+    this.#pushToTalk.releaseKeyboardCode(event.code);
+    if (this.#heldKeys.delete(event.code)) event.preventDefault();
+  }
+
+  #releaseAllKeys(): void {
+    this.#heldKeys.clear();
+    this.#pushToTalk.reset();
+  }
+
+  /** Gives whether the key belongs to a shortcut. */
+  #runKeyboardShortcut({ code, repeat }: KeyboardEvent): boolean {
+    if (!isControllerShortcutKeyboardKeyId(code) || this.#dependencies.isPauseMenuVisible()) {
+      return false;
+    }
+    this.#pushToTalk.pressKeyboardKey(code);
+    const macro = this.#macros.find(({ keyboardKeyId }) => keyboardKeyId === code);
+    const shortcut = this.#shortcuts.find(({ keyboardKeyId }) => keyboardKeyId === code);
+    if (!repeat) this.#run(macro, shortcut);
+    return Boolean(macro ?? shortcut);
+  }
+
+  #run(macro: RuntimeMacro | undefined, shortcut: RuntimeShortcut | undefined): void {
+    const { shortcutHandlers } = this.#dependencies;
+    const { sessionId } = this.#context.session;
+    if (macro) this.#startMacro(macro);
+    else if (shortcut) {
+      dispatchGameplayInputShortcut(sessionId, shortcut, shortcutHandlers, this.#session.turbo);
+    }
+  }
+
+  #startMacro(macro: RuntimeMacro): void {
+    const count = macro.buttonIds.length;
+    this.#session.macroPlayback.start(macro);
+    this.#dependencies.showToast({
+      message: `${count} ${count === 1 ? "button" : "buttons"} will play with ${macro.delayMs} ms spacing.`,
+      title: `Macro: ${macro.title}`,
+      tone: "violet",
+    });
+  }
+
+  #tick(): void {
+    const sampledAt = Date.now();
+    const tickDeltaMs = sampledAt - this.#lastTickAt;
+    this.#lastTickAt = sampledAt;
+
+    const pads = this.#session.chordGuard.apply(this.#dependencies.readPads(), this.#menuChords);
+    const playerPads = assignPadsToPlayers(this.#context.controllerSettings, pads);
+    const menuInput = this.#reader.readMenu(playerPads, this.#heldKeys);
+    const isMenuPressed = this.#followMenu(playerPads, menuInput);
+    const isToggleRequested = this.#dispatchMenu(menuInput, isMenuPressed);
+    this.#isMenuHeld = isMenuPressed;
+    this.#sendGameplay(playerPads, isMenuPressed || isToggleRequested, sampledAt, tickDeltaMs);
+  }
+
+  /** Follows Menu while it is held, and the buttons pressed together with it. */
+  #followMenu(playerPads: PlayerPads, { actions }: MenuInputState): boolean {
+    const toggle = actions.find(({ actionId }) => actionId === "toggleMenu");
+    const isPressed = toggle?.pressed ?? false;
+    if (isPressed && !this.#isMenuHeld) {
+      this.#isMenuUsed = false;
+      this.#menuOrigins = toggle?.origins ?? [];
+    }
+    const chordButtons = isPressed
+      ? this.#reader.readShortcutButtons(playerPads, this.#heldKeys)
+      : new Set<EmulatorButtonId>();
+    const hasOtherAction = actions.some(
+      ({ actionId, pressed }) => pressed && actionId !== "toggleMenu",
+    );
+    if (isPressed && (hasOtherAction || chordButtons.size > 0)) this.#isMenuUsed = true;
+    this.#pushToTalk.sync(chordButtons, this.#shortcuts);
+    this.#runChord(isPressed, chordButtons);
+    return isPressed;
+  }
+
+  /** A chord runs once, until another one is held or Menu is pressed anew. */
+  #runChord(isMenuPressed: boolean, chordButtons: ReadonlySet<EmulatorButtonId>): void {
+    if (!isMenuPressed) this.#session.lastChordKey = "";
+    const chordKey = [...chordButtons].sort().join(",");
+    if (chordKey === "" || chordKey === this.#session.lastChordKey) return;
+    this.#session.lastChordKey = chordKey;
+    this.#run(
+      findByButton(this.#macros, ({ triggerButtonId }) => triggerButtonId, chordButtons),
+      findByButton(this.#shortcuts, ({ buttonId }) => buttonId, chordButtons),
+    );
+  }
+
+  /** Tells the pause menu what is pressed in it. Gives whether it is to open or close. */
+  #dispatchMenu(menuInput: MenuInputState, isMenuPressed: boolean): boolean {
+    const isReleased = this.#isMenuHeld && !isMenuPressed;
+    const isToggleRequested = this.#opensOnRelease
+      ? isReleased && !this.#isMenuUsed
+      : isMenuPressed;
+    const pressed = new Set(
+      menuInput.actions
+        .filter((action) => action.pressed && action.actionId !== "toggleMenu")
+        .map(({ actionId }) => actionId),
+    );
+    if (isToggleRequested) pressed.add("toggleMenu");
+
+    const { isPauseMenuVisible, onPressedMenuActions } = this.#dependencies;
+    const canRepeat = isPauseMenuVisible() && !isMenuPressed && !isToggleRequested;
+    const repeated = this.#menuRepeat.advance(pressed, canRepeat);
+    const menuKey = [...pressed].sort().join(",");
+    if (menuKey !== this.#session.lastMenuKey) {
+      this.#session.lastMenuKey = menuKey;
+      onPressedMenuActions(this.#pickActions(menuInput, pressed));
+    } else if (repeated.size > 0) {
+      onPressedMenuActions(this.#pickActions(menuInput, repeated));
+    }
+    return isToggleRequested;
+  }
+
+  #pickActions(menuInput: MenuInputState, picked: ReadonlySet<MenuActionId>): MenuInputState {
+    const actions = menuInput.actions.map((action) => {
+      const isReleasedToggle = action.actionId === "toggleMenu" && action.origins.length === 0;
+      const origins = isReleasedToggle ? this.#menuOrigins : action.origins;
+      const pressed = picked.has(action.actionId);
+      return { ...action, origins: pressed ? origins : [], pressed };
+    });
+    return { ...menuInput, actions };
+  }
+
+  #sendGameplay(
+    playerPads: PlayerPads,
+    isMenuInUse: boolean,
+    inputSampledAtEpochMs: number,
+    rendererTickDeltaMs: number,
+  ): void {
+    const { isPauseMenuVisible, readPointerState, setEmulatorInputState } = this.#dependencies;
+    const { dispatchTracker, gate, macroPlayback, turbo } = this.#session;
+    const { runState, sessionId } = this.#context.session;
+    const isPlaying = runState === "running" && !isPauseMenuVisible();
+    const read = this.#reader.readGameplay(playerPads, this.#heldKeys);
+    const passed = gate.pass(read, isPlaying && !isMenuInUse);
+    if (!isPlaying) {
+      macroPlayback.cancel();
+      dispatchTracker.reset();
+      return;
+    }
+    const played = isMenuInUse ? passed : macroPlayback.apply(turbo.apply(passed));
+    const inputState = { ...played, pointer: readPointerState() };
+    if (!dispatchTracker.shouldDispatch(inputState)) return;
+    setEmulatorInputState({
+      inputSampledAtEpochMs,
+      inputState,
+      rendererDispatchedAtEpochMs: Date.now(),
+      rendererTickDeltaMs,
+      sessionId,
+    }).catch(() => {}); // the next sample takes its place
+  }
+}
+
+function isEditable(target: EventTarget | null): boolean {
+  return (
+    target instanceof HTMLElement &&
+    (target.isContentEditable || target.matches("input, textarea, select"))
+  );
+}

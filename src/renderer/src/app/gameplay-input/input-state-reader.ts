@@ -1,0 +1,228 @@
+import type { EmulatorAnalogInputState, EmulatorInputState } from "@retrovane/shared/emulation";
+import {
+  controllerPlayerIndexes,
+  type DesktopControllerSettingsSnapshot,
+  type DesktopInputMappingProfile,
+  type EmulatorAnalogTarget,
+  type EmulatorButtonId,
+  type InputBindingSource,
+  type MenuActionId,
+  type MenuInputBinding,
+  menuActionIds,
+  sourceKey,
+} from "@retrovane/shared/input";
+import { clamp } from "../../ui-kit/index.ts";
+import { readShapedGamepadAxisAnalogContribution } from "./analog-shaping.ts";
+import { createCenteredSticks, createEmulatorInputState } from "./emulator-input-state.ts";
+import type { Pad } from "./gamepads.ts";
+import type { PlayerPads } from "./player-pads.ts";
+
+/** Who pressed a menu action: a pad, or "keyboard". */
+export interface MenuInputOrigin {
+  controllerId: string;
+  playerIndex: number;
+}
+
+export interface MenuActionState {
+  actionId: MenuActionId;
+  origins: MenuInputOrigin[];
+  pressed: boolean;
+}
+
+export interface MenuInputState {
+  actions: MenuActionState[];
+  capturedAt: string;
+}
+
+type HeldKeys = ReadonlySet<string>;
+
+const defaultDeadzone = 0.18;
+const defaultAxisThreshold = 0.55;
+
+/** Turns pads and held keys into what the game and the menu take. */
+export class InputStateReader {
+  readonly #profile: DesktopInputMappingProfile;
+  readonly #settings: DesktopControllerSettingsSnapshot | null;
+  readonly #deadzone: number;
+  readonly #pressThreshold: number;
+  readonly #keyboardPlayerIndexes: readonly number[];
+
+  constructor(
+    profile: DesktopInputMappingProfile,
+    settings: DesktopControllerSettingsSnapshot | null,
+  ) {
+    this.#profile = profile;
+    this.#settings = settings;
+    this.#deadzone = settings?.advanced.deadzone ?? defaultDeadzone;
+    const threshold = settings?.advanced.axisThreshold ?? defaultAxisThreshold;
+    this.#pressThreshold = Math.max(this.#deadzone, threshold);
+    this.#keyboardPlayerIndexes = resolveKeyboardPlayerIndexes(settings);
+  }
+
+  isKeyboardCodeMapped(code: string): boolean {
+    const { gameplayBindings, menuBindings } = this.#profile;
+    return [...gameplayBindings, ...menuBindings].some(
+      ({ source }) => source.kind === "keyboardCode" && source.code === code,
+    );
+  }
+
+  /** The button groups that open the menu when they are held together. */
+  listMenuChords(): number[][] {
+    return this.#profile.menuBindings.flatMap(({ actionId, source }) =>
+      actionId === "toggleMenu" && source.kind === "gamepadButtonChord"
+        ? [source.buttonIndexes]
+        : [],
+    );
+  }
+
+  readGameplay(playerPads: PlayerPads, heldKeys: HeldKeys): EmulatorInputState {
+    const players = controllerPlayerIndexes.map(() => ({
+      analog: createCenteredSticks(),
+      pressed: new Set<EmulatorButtonId>(),
+    }));
+    players.forEach((player, playerIndex) => {
+      const pad = playerPads[playerIndex];
+      const hasKeyboard = this.#keyboardPlayerIndexes.includes(playerIndex);
+      const consumed = new Set<string>();
+      // A source that moves a stick doesn't press its button as well, unless the binding says so.
+      for (const { analogTarget, playerIndex: boundPlayer, source } of this.#profile
+        .gameplayBindings) {
+        if (!analogTarget) continue;
+        const isFromKeyboard = source.kind === "keyboardCode";
+        if (isFromKeyboard ? !hasKeyboard : boundPlayer !== playerIndex) continue;
+        const contribution = this.#readAnalog(source, analogTarget, pad, heldKeys);
+        if (contribution === undefined) continue;
+        this.#moveStick(player.analog, analogTarget, contribution);
+        if (!analogTarget.preserveButton) consumed.add(sourceKey(source));
+      }
+      for (const { buttonId, playerIndex: boundPlayer, source } of this.#profile.gameplayBindings) {
+        const isFromKeyboard = source.kind === "keyboardCode";
+        if (isFromKeyboard ? !hasKeyboard : boundPlayer !== playerIndex) continue;
+        if (!this.#isHeld(source, pad, heldKeys) || consumed.has(sourceKey(source))) continue;
+        player.pressed.add(buttonId);
+      }
+    });
+    return createEmulatorInputState(players);
+  }
+
+  /** What the first player holds together with Menu. */
+  readShortcutButtons(playerPads: PlayerPads, heldKeys: HeldKeys): Set<EmulatorButtonId> {
+    const { gameplayBindings, shortcutBindings = gameplayBindings } = this.#profile;
+    const hasKeyboard = this.#keyboardPlayerIndexes.includes(0);
+    const held = shortcutBindings.filter(
+      ({ playerIndex, source }) =>
+        playerIndex === 0 &&
+        (hasKeyboard || source.kind !== "keyboardCode") &&
+        this.#isHeld(source, playerPads[0], heldKeys),
+    );
+    return new Set(held.map(({ buttonId }) => buttonId).filter((id) => id !== "menu"));
+  }
+
+  readMenu(playerPads: PlayerPads, heldKeys: HeldKeys): MenuInputState {
+    const actions = menuActionIds.map((actionId): MenuActionState => {
+      const origins = this.#profile.menuBindings
+        .filter((binding) => binding.actionId === actionId)
+        .flatMap((binding) => this.#readMenuOrigins(binding, playerPads, heldKeys));
+      const distinct = origins.filter(
+        (origin, index) =>
+          index ===
+          origins.findIndex(
+            ({ controllerId, playerIndex }) =>
+              controllerId === origin.controllerId && playerIndex === origin.playerIndex,
+          ),
+      );
+      return { actionId, origins: distinct, pressed: distinct.length > 0 };
+    });
+    return { actions, capturedAt: new Date().toISOString() };
+  }
+
+  #readMenuOrigins(
+    binding: MenuInputBinding,
+    playerPads: PlayerPads,
+    heldKeys: HeldKeys,
+  ): MenuInputOrigin[] {
+    const { actionId, controllerId = "keyboard", playerIndex, source } = binding;
+    if (source.kind === "keyboardCode") {
+      const keyboardPlayer = playerIndex ?? this.#keyboardPlayerIndexes[0] ?? 0;
+      return heldKeys.has(source.code) ? [{ controllerId, playerIndex: keyboardPlayer }] : [];
+    }
+    // A binding of one player serves the pad that this player holds now.
+    return playerPads.flatMap((pad, padPlayer) => {
+      if (!pad || (playerIndex !== undefined && playerIndex !== padPlayer)) return [];
+      const isMenuChord = actionId === "toggleMenu" && source.kind === "gamepadButtonChord";
+      const isHeld = isMenuChord
+        ? isChordHeld(source.buttonIndexes, pad)
+        : this.#isHeld(source, pad, heldKeys);
+      return isHeld ? [{ controllerId: pad.deviceId, playerIndex: padPlayer }] : [];
+    });
+  }
+
+  #readAnalog(
+    source: InputBindingSource,
+    target: EmulatorAnalogTarget,
+    pad: Pad | undefined,
+    heldKeys: HeldKeys,
+  ): number | undefined {
+    if (source.kind === "gamepadAxis") {
+      return (
+        pad && readShapedGamepadAxisAnalogContribution(source, target, pad.axes, this.#deadzone)
+      );
+    }
+    return this.#isHeld(source, pad, heldKeys)
+      ? target.direction * (target.digitalMagnitude ?? 1)
+      : undefined;
+  }
+
+  /** Of several bindings on one axis the strongest counts. */
+  #moveStick(
+    analog: EmulatorAnalogInputState,
+    target: EmulatorAnalogTarget,
+    contribution: number,
+  ): void {
+    const stick = analog[target.stickId];
+    const value = clamp(contribution * this.#readSensitivity(target), -1, 1);
+    if (Math.abs(value) > Math.abs(stick[target.axis])) stick[target.axis] = value;
+  }
+
+  #readSensitivity({ axis, stickId }: EmulatorAnalogTarget): number {
+    const advanced = this.#settings?.advanced;
+    if (!advanced || stickId === "right") return 1;
+    const linked = normalizeSensitivity(advanced.leftStickSensitivity, 1);
+    if (advanced.leftStickSensitivityLinked !== false) return linked;
+    const own =
+      axis === "x"
+        ? advanced.leftStickHorizontalSensitivity
+        : advanced.leftStickVerticalSensitivity;
+    return normalizeSensitivity(own, linked);
+  }
+
+  #isHeld(source: InputBindingSource, pad: Pad | undefined, heldKeys: HeldKeys): boolean {
+    if (source.kind === "keyboardCode") return heldKeys.has(source.code);
+    if (!pad) return false;
+    const isPressed = (index: number) =>
+      pad.buttons[index] === true && !pad.ignoredButtons.has(index);
+    if (source.kind === "gamepadButton") return isPressed(source.buttonIndex);
+    if (source.kind === "gamepadButtonChord") {
+      return source.buttonIndexes.length > 0 && source.buttonIndexes.every(isPressed);
+    }
+    return (pad.axes[source.axisIndex] ?? 0) * source.direction >= this.#pressThreshold;
+  }
+}
+
+/** Also while its buttons count as nothing else. */
+export function isChordHeld(buttonIndexes: readonly number[], { buttons }: Pad): boolean {
+  return buttonIndexes.length > 0 && buttonIndexes.every((index) => buttons[index]);
+}
+
+function resolveKeyboardPlayerIndexes(settings: DesktopControllerSettingsSnapshot | null) {
+  const assigned = (settings?.playerAssignments ?? [])
+    .filter(({ backupControllerId, primaryControllerId }) =>
+      [backupControllerId, primaryControllerId].includes("keyboard"),
+    )
+    .map(({ playerIndex }) => playerIndex);
+  return assigned.length > 0 ? assigned : [0];
+}
+
+function normalizeSensitivity(value: number | undefined, fallback: number): number {
+  return value !== undefined && Number.isFinite(value) ? clamp(value, 0.5, 1.5) : fallback;
+}

@@ -1,0 +1,118 @@
+import type { EmulatorInputState, RunnerActiveSession } from "@retrovane/shared/emulation";
+import {
+  type ControllerMacro,
+  type ControllerShortcutKeyboardKeyId,
+  type DesktopControllerSettingsSnapshot,
+  type EmulatorButtonId,
+  mapSystemControlToEmulatorButtonId,
+  resolveCoreInputMappingProfileForPlatform,
+  type ShortcutTriggerButtonId,
+} from "@retrovane/shared/input";
+import { withButtons } from "./with-buttons.ts";
+
+/** A macro that can be started in the running game. */
+export interface RuntimeMacro {
+  buttonIds: readonly EmulatorButtonId[];
+  delayMs: number;
+  holdMs: number;
+  id: string;
+  keyboardKeyId: ControllerShortcutKeyboardKeyId | null;
+  title: string;
+  triggerButtonId: ShortcutTriggerButtonId | null;
+}
+
+/** Those that a shortcut runs come first; where two share a trigger, the first one plays. */
+export function resolveControllerRuntimeMacros(
+  settings: DesktopControllerSettingsSnapshot | null,
+  session: Pick<RunnerActiveSession, "coreId" | "platformId">,
+): RuntimeMacro[] {
+  if (!settings) return [];
+  const { bindings } = resolveCoreInputMappingProfileForPlatform(settings, session.platformId);
+  const systemControls = new Map(
+    bindings.map(({ controllerControlId, systemControlId }) => [
+      controllerControlId,
+      systemControlId,
+    ]),
+  );
+  const create = (
+    macro: ControllerMacro | undefined,
+    triggers: Pick<RuntimeMacro, "id" | "keyboardKeyId" | "triggerButtonId">,
+  ): RuntimeMacro[] => {
+    if (!macro || !appliesTo(macro, session)) return [];
+    if (!triggers.keyboardKeyId && !triggers.triggerButtonId) return [];
+    const buttonIds = macro.steps.flatMap(({ controlId }) => {
+      const systemControl = systemControls.get(controlId);
+      return (systemControl && mapSystemControlToEmulatorButtonId(systemControl)) || [];
+    });
+    const { delayMs, holdMs, title } = macro;
+    return buttonIds.length > 0 ? [{ ...triggers, buttonIds, delayMs, holdMs, title }] : [];
+  };
+
+  const ofShortcuts = settings.shortcuts
+    .filter(({ actionId }) => actionId === "runMacro")
+    .flatMap((shortcut) =>
+      create(
+        settings.macros.find(({ id }) => id === shortcut.macroId),
+        {
+          id: `${shortcut.macroId}:shortcut:${shortcut.id}`,
+          keyboardKeyId: shortcut.keyboardTrigger?.keyId ?? null,
+          triggerButtonId: shortcut.trigger?.buttonId ?? null,
+        },
+      ),
+    );
+  const ofTriggers = settings.macros
+    .filter(({ custom }) => custom)
+    .flatMap((macro) =>
+      create(macro, {
+        id: macro.id,
+        keyboardKeyId: null,
+        triggerButtonId: macro.trigger?.buttonId ?? null,
+      }),
+    );
+  return [...ofShortcuts, ...ofTriggers];
+}
+
+function appliesTo(
+  { scope }: ControllerMacro,
+  { coreId, platformId }: Pick<RunnerActiveSession, "coreId" | "platformId">,
+): boolean {
+  if (scope.kind === "system") return scope.systemId === platformId;
+  return scope.kind === "global" || scope.coreId === coreId;
+}
+
+/** Plays one macro at a time, on a schedule that begins with the first tick that reaches the game. */
+export class MacroPlayback {
+  #macro: RuntimeMacro | undefined;
+  #startedAt: number | undefined;
+
+  start(macro: RuntimeMacro): void {
+    this.#macro = macro;
+    this.#startedAt = undefined;
+  }
+
+  cancel(): void {
+    this.#macro = undefined;
+  }
+
+  apply(state: EmulatorInputState): EmulatorInputState {
+    const buttonId = this.#readButton();
+    return buttonId
+      ? withButtons(
+          state,
+          (button, playerIndex) =>
+            button.pressed || (playerIndex === 0 && button.buttonId === buttonId),
+        )
+      : state;
+  }
+
+  #readButton(): EmulatorButtonId | undefined {
+    if (!this.#macro) return undefined;
+    const { buttonIds, delayMs, holdMs } = this.#macro;
+    this.#startedAt ??= performance.now();
+    const elapsedMs = performance.now() - this.#startedAt;
+    const stepMs = holdMs + delayMs;
+    const step = Math.floor(elapsedMs / stepMs);
+    if (step >= buttonIds.length) this.cancel();
+    return elapsedMs - step * stepMs <= holdMs ? buttonIds[step] : undefined;
+  }
+}

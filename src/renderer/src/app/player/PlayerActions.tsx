@@ -1,0 +1,138 @@
+import type { RunnerActiveSession } from "@retrovane/shared/emulation";
+import { Camera, Clapperboard, Menu, Play, Save, Volume2, VolumeX, X } from "lucide-react";
+import type { MouseEvent, ReactNode } from "react";
+import { useStore } from "zustand";
+import { IconButton } from "../../ui-kit/index.ts";
+import { useApplication } from "../root/ApplicationContext.ts";
+import { togglePause } from "../root/toggle-pause.ts";
+import styles from "./PlayerPanel.module.css";
+
+interface ActionProps {
+  active?: boolean;
+  children: ReactNode;
+  className?: string | undefined;
+  disabled?: boolean;
+  name: string;
+  title: string;
+  onPress: () => void;
+}
+
+function Action({
+  active = false,
+  children,
+  className,
+  disabled,
+  name,
+  onPress,
+  title,
+}: ActionProps) {
+  const press = (event: MouseEvent<HTMLButtonElement>) => {
+    // After a click the keyboard belongs to the game again; who came by Tab stays here.
+    if (event.detail > 0) event.currentTarget.blur();
+    onPress();
+  };
+  return (
+    <IconButton
+      size="sm"
+      active={active}
+      aria-label={name}
+      className={className}
+      disabled={disabled}
+      title={title}
+      onClick={press}
+    >
+      {children}
+    </IconButton>
+  );
+}
+
+/** What can be done to the running game with the mouse. */
+export function PlayerActions({ session }: { session: RunnerActiveSession }) {
+  const application = useApplication();
+  const { audioVideo, clips, playbackSpeed, saveStates, screenshots } = application;
+  const { sessionId } = session;
+  const isPaused = session.runState === "paused";
+  const isMuted = useStore(audioVideo.settings.store, ({ settings }) => settings.audio.startMuted);
+  const speed = useStore(playbackSpeed.store, ({ activePlaybackSpeed }) => activePlaybackSpeed);
+  const isCapturing = useStore(screenshots.store, ({ capturePending }) => capturePending);
+  const { capturePending: isSavingClip, status } = useStore(clips.store);
+  const { manualRecordingActive: isRecording, replayBufferActive: hasReplay } = status;
+  const icon = { size: 14, "aria-hidden": true } as const;
+
+  const clip = isSavingClip
+    ? { name: "Clip is being saved", title: "Saving clip" }
+    : hasReplay
+      ? { name: "Save replay clip", title: "Save replay clip" }
+      : { name: "Replay buffer is disabled", title: "Replay buffer disabled" };
+  const menu = isRecording
+    ? { name: "Recording active. Open game menu", title: "Recording active" }
+    : { name: "Open game menu", title: "Menu" };
+
+  return (
+    <>
+      <Action
+        {...(isPaused ? { name: "Resume game", title: "Resume" } : menu)}
+        className={isRecording ? styles.recordingMenu : undefined}
+        onPress={() => togglePause(application.session, session)}
+      >
+        {isPaused ? <Play {...icon} /> : <Menu {...icon} />}
+      </Action>
+      <Action
+        name="Save state"
+        title="Save state"
+        onPress={() => saveStates.saveState(sessionId, "slot-1")}
+      >
+        <Save {...icon} />
+      </Action>
+      <Action
+        active={isCapturing}
+        disabled={isCapturing}
+        name={isCapturing ? "Screenshot is being saved" : "Capture screenshot"}
+        title={isCapturing ? "Saving screenshot" : "Screenshot"}
+        onPress={() => screenshots.captureScreenshot(sessionId)}
+      >
+        <Camera {...icon} />
+      </Action>
+      <Action
+        {...clip}
+        active={isSavingClip}
+        disabled={isSavingClip || !hasReplay}
+        onPress={() => clips.saveReplayClip(sessionId)}
+      >
+        <Clapperboard {...icon} />
+      </Action>
+      <Action
+        active={isRecording}
+        disabled={isSavingClip}
+        name={isRecording ? "Stop manual clip recording" : "Start manual clip recording"}
+        title={isRecording ? "Stop recording" : "Record clip"}
+        onPress={() => clips.toggleRecording(sessionId)}
+      >
+        <span className={styles.recordDot} data-lit={isRecording} />
+      </Action>
+      <Action
+        active={isMuted}
+        name={isMuted ? "Unmute game audio" : "Mute game audio"}
+        title={isMuted ? "Unmute" : "Mute"}
+        onPress={audioVideo.toggleAudioMuted}
+      >
+        {isMuted ? <VolumeX {...icon} /> : <Volume2 {...icon} />}
+      </Action>
+      <Action
+        className={styles.speed}
+        name={`Playback speed ${speed}. Change speed.`}
+        title={`Speed ${speed}`}
+        onPress={playbackSpeed.cyclePlaybackSpeed}
+      >
+        {speed}
+      </Action>
+      <Action
+        name="Close game"
+        title="Close game"
+        onPress={() => application.session.closeSession(sessionId)}
+      >
+        <X {...icon} />
+      </Action>
+    </>
+  );
+}

@@ -1,0 +1,19 @@
+import type { RunnerStatusSnapshot } from "@retrovane/shared/emulation";
+import type { Application } from "./create-application.ts";
+
+/** Says so when a game ends without having been closed, or can't keep what it saved. */
+export function announceLostGame({ runnerStatus, toasts }: Application): () => void {
+  return runnerStatus.store.subscribe(({ runnerStatusSnapshot: now }, before) => {
+    const last = before.runnerStatusSnapshot;
+    if (!now || now === last || !last?.activeSession) return;
+    const title = describeLoss(now, last);
+    if (title) toasts.showToast({ message: now.detail, title, tone: "danger" });
+  });
+}
+
+function describeLoss(now: RunnerStatusSnapshot, last: RunnerStatusSnapshot): string | undefined {
+  if (now.activeSession) {
+    return now.phase === "error" && last.phase !== "error" ? "The game has a problem" : undefined;
+  }
+  return now.phase === "ready" || now.phase === "loading" ? undefined : "The game has ended";
+}

@@ -1,0 +1,164 @@
+import type { RetrovaneDesktopApi } from "@retrovane/shared/ipc";
+import {
+  defaultDesktopAppSettingsSnapshot,
+  defaultDesktopAudioVideoSettingsSnapshot,
+} from "@retrovane/shared/settings";
+import { ControllerInputProfile } from "../controllers/controller-input-profile.ts";
+import { BrowserControllerRepository } from "../controllers/controller-repository.ts";
+import { createNeutralEmulatorInputState } from "../gameplay-input/emulator-input-state.ts";
+import { readConnectedPads } from "../gameplay-input/gamepads.ts";
+import { GameplayInput } from "../gameplay-input/gameplay-input.ts";
+import { PointerInput } from "../gameplay-input/pointer-input.ts";
+import { ClipLibrary } from "../media/clip-library.ts";
+import { ScreenshotLibrary } from "../media/screenshot-library.ts";
+import { createPresentationFrameRate } from "../player/frames/presentation-frame-rate.ts";
+import {
+  createRunnerStatusController,
+  selectActiveSession,
+} from "../player/frames/runner-status.ts";
+import { createDesktopServices } from "../services/desktop-services.ts";
+import { Cheats } from "../session/cheats.ts";
+import { DiscControl } from "../session/disc-control.ts";
+import { EmulatorSession } from "../session/emulator-session.ts";
+import { IntervalAutosave } from "../session/interval-autosave.ts";
+import { PlaybackSpeed } from "../session/playback-speed.ts";
+import { SaveStates } from "../session/save-states.ts";
+import { AudioVideo } from "../settings/audio-video.ts";
+import { SavedSettings } from "../settings/saved-settings.ts";
+import { createToastQueue } from "../toasts/toast-queue.ts";
+import { LibraryHome } from "./library-home.ts";
+import { togglePause } from "./toggle-pause.ts";
+
+export type Application = ReturnType<typeof createApplication>;
+
+/** Builds what the page knows and does, each part once, in the order in which they need each other. */
+export function createApplication(desktop: RetrovaneDesktopApi) {
+  const services = createDesktopServices(desktop);
+  const toasts = createToastQueue();
+  const { showToast } = toasts;
+  const { loadAppSettings } = services;
+
+  const appSettings = new SavedSettings({
+    defaults: { ...defaultDesktopAppSettingsSnapshot },
+    load: services.getAppSettings,
+    save: {
+      clips: services.saveClipSettings,
+      gameplay: services.saveGameplaySettings,
+      library: services.saveLibrarySettings,
+      netplay: services.saveNetplaySettings,
+      services: services.saveServiceSettings,
+    },
+  });
+  const audioVideo = new AudioVideo({
+    ...services,
+    settings: new SavedSettings({
+      defaults: { ...defaultDesktopAudioVideoSettingsSnapshot },
+      load: services.getAudioVideoSettings,
+      save: {
+        audio: services.saveAudioSettings,
+        video: services.saveVideoSettings,
+        voice: services.saveVoiceSettings,
+      },
+    }),
+    showToast,
+  });
+
+  const runnerStatus = createRunnerStatusController({
+    onFrameSessionChanged: audioVideo.resetSessionOverrides,
+    runnerStatusEvents: services,
+  });
+  const getActiveSession = () => selectActiveSession(runnerStatus.store.getState());
+  const frameRate = createPresentationFrameRate();
+
+  const clips = new ClipLibrary({ ...services, showToast });
+  const screenshots = new ScreenshotLibrary({ ...services, showToast });
+
+  const inSession = { ...services, getActiveSession, showToast };
+  const openPanel = () => {}; // the pause menu's, once there is one
+  const saveStates = new SaveStates({ ...inSession, openSaveStatesPanel: openPanel });
+  const intervalAutosave = new IntervalAutosave({
+    getActiveSession,
+    loadAppSettings,
+    saveStates,
+    showToast,
+  });
+  const cheats = new Cheats({ ...inSession, openCheatsPanel: openPanel });
+  const discControl = new DiscControl({ ...inSession, openDiscControlPanel: openPanel });
+  const playbackSpeed = new PlaybackSpeed({ ...inSession, openPlaybackSpeedPanel: openPanel });
+
+  const home = new LibraryHome(services);
+  const session = new EmulatorSession({
+    ...services,
+    createNeutralInputState: createNeutralEmulatorInputState,
+    getLibrary: () => home.store.getState().library,
+    isWritingClip: () => {
+      const { capturePending, status } = clips.store.getState();
+      return capturePending || status.manualRecordingActive;
+    },
+    protectAutosaveOf: (gameId) => saveStates.protectAutosaveOf(gameId),
+    refreshRunnerStatusSnapshot: runnerStatus.refreshRunnerStatusSnapshot,
+    runtimePlatform: desktop.platform,
+    saveExitAutosaveIfNeeded: saveStates.saveExitAutosaveIfNeeded,
+    showToast,
+    updatePlaybackSpeed: playbackSpeed.syncPlaybackSpeed,
+  });
+
+  const controllerRepository = new BrowserControllerRepository(
+    services.getNativeControllerMetadata,
+  );
+  const controllers = new ControllerInputProfile({
+    getActivePlatformId: () => getActiveSession()?.platformId ?? null,
+    getTemporaryCoreMappingOverrides: () => [],
+    loadControllerSettings: services.loadControllerSettings,
+    loadControllerState: () => controllerRepository.loadControllerState(),
+    loadInputMappingProfile: services.loadInputMappingProfile,
+    showToast,
+  });
+  const pointerInput = new PointerInput();
+  const gameplayInput = new GameplayInput({
+    isKeyboardTaken: () => document.querySelector('[aria-modal="true"]') !== null,
+    isPauseMenuVisible: () => false,
+    onPressedMenuActions: ({ actions }) => {
+      const isToggled = actions.some((it) => it.pressed && it.actionId === "toggleMenu");
+      if (isToggled) togglePause(session, getActiveSession());
+    },
+    readPads: readConnectedPads,
+    readPointerState: pointerInput.readPointerState,
+    setEmulatorInputState: services.setEmulatorInputState,
+    setVoicePushToTalkHeld: () => {},
+    shortcutHandlers: {
+      captureScreenshot: screenshots.captureScreenshot,
+      loadQuickState: saveStates.loadQuickStateForActiveSession,
+      openCheatsPanel: cheats.openCheatsPanel,
+      saveQuickState: saveStates.saveQuickStateForActiveSession,
+      saveReplayClip: clips.saveReplayClip,
+      setRuntimeShaderPreset: audioVideo.setRuntimeShaderPreset,
+      toggleAudioMuted: audioVideo.toggleAudioMuted,
+      toggleClipRecording: clips.toggleRecording,
+      toggleDefaultShaderPreset: audioVideo.toggleDefaultShaderPreset,
+    },
+    showToast,
+  });
+
+  return {
+    appSettings,
+    audioVideo,
+    cheats,
+    clips,
+    controllers,
+    discControl,
+    frameRate,
+    gameplayInput,
+    getActiveSession,
+    home,
+    intervalAutosave,
+    playbackSpeed,
+    pointerInput,
+    runnerStatus,
+    saveStates,
+    screenshots,
+    services,
+    session,
+    toasts,
+  };
+}

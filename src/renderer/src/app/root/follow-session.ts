@@ -1,0 +1,51 @@
+import type { Application } from "./create-application.ts";
+
+/** Tells everybody who works for the running game that it started, changed or ended. */
+export function followSession({
+  cheats,
+  controllers,
+  discControl,
+  frameRate,
+  gameplayInput,
+  getActiveSession,
+  intervalAutosave,
+  pointerInput,
+  runnerStatus,
+  saveStates,
+}: Application): () => void {
+  let sessionId: string | undefined;
+  let platformId: string | undefined;
+
+  const followInput = () => {
+    const session = getActiveSession();
+    const { controllerSettings, inputMappingProfile } = controllers.store.getState();
+    gameplayInput.follow(session && { controllerSettings, inputMappingProfile, session });
+  };
+  const follow = () => {
+    const session = getActiveSession();
+    if (session?.sessionId !== sessionId) {
+      sessionId = session?.sessionId;
+      saveStates.resetForSessionChange();
+      discControl.resetForSessionChange();
+      cheats.resetForSessionChange();
+      frameRate.setSession(sessionId);
+      pointerInput.clearPointerState();
+    }
+    if (session?.platformId !== platformId) {
+      platformId = session?.platformId;
+      controllers.refreshInputMappingProfile();
+    }
+    intervalAutosave.followSession(session);
+    followInput();
+  };
+
+  const subscriptions = [
+    runnerStatus.store.subscribe(({ runnerStatusSnapshot }, before) => {
+      if (runnerStatusSnapshot !== before.runnerStatusSnapshot) follow();
+    }),
+    controllers.store.subscribe(followInput),
+  ];
+  return () => {
+    for (const end of subscriptions) end();
+  };
+}

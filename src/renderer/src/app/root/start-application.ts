@@ -1,0 +1,18 @@
+import { announceLostGame } from "./announce-lost-game.ts";
+import type { Application } from "./create-application.ts";
+import { followSession } from "./follow-session.ts";
+
+/** Begins to follow the back end; the page lives as long as this does. */
+export function startApplication(application: Application): void {
+  const { audioVideo, clips, controllers, runnerStatus, services, session } = application;
+  followSession(application);
+  announceLostGame(application);
+  runnerStatus.start();
+  clips.start();
+  controllers.start();
+  audioVideo.refreshAudioVideoSettings().catch(() => {}); // read again before the first change
+  services.onWindowCloseRequested(async () => {
+    await session.beforeWindowClose();
+    await services.closeWindow();
+  });
+}

@@ -1,0 +1,49 @@
+import type { RunnerActiveSession } from "@retrovane/shared/emulation";
+import type { CoreId, PlatformId } from "@retrovane/shared/platform";
+import type { DesktopAppSettingsSnapshot } from "@retrovane/shared/settings";
+
+type GameplaySettings = DesktopAppSettingsSnapshot["gameplay"];
+
+const leastAutosaveIntervalSeconds = 15;
+
+/** Their states are so large that writing one is felt in the game. */
+const intervalHeavyCoreIds: readonly CoreId[] = [
+  "azahar",
+  "desmume",
+  "dolphin",
+  "flycast",
+  "mednafen-saturn",
+  "panda3ds",
+  "pcsx2",
+  "play",
+  "ppsspp",
+];
+const intervalHeavyPlatformIds: readonly PlatformId[] = [
+  "3ds",
+  "dreamcast",
+  "ds",
+  "gamecube",
+  "ps2",
+  "psp",
+  "saturn",
+  "wii",
+];
+
+export function shouldAutosaveOnExit({ autosaveEnabled, autosaveTiming }: GameplaySettings) {
+  return autosaveEnabled && autosaveTiming !== "intervalOnly";
+}
+
+export function shouldAutosaveOnInterval({ autosaveEnabled, autosaveTiming }: GameplaySettings) {
+  return autosaveEnabled && autosaveTiming !== "exitOnly";
+}
+
+export function resolveAutosaveIntervalMs({ autosaveIntervalSeconds }: GameplaySettings): number {
+  return Math.max(leastAutosaveIntervalSeconds, Math.round(autosaveIntervalSeconds)) * 1000;
+}
+
+export function shouldSkipIntervalAutosaveForSession({
+  coreId,
+  platformId,
+}: RunnerActiveSession): boolean {
+  return intervalHeavyCoreIds.includes(coreId) || intervalHeavyPlatformIds.includes(platformId);
+}

@@ -1,0 +1,120 @@
+import {
+  type CheatCandidate,
+  type CheatSet,
+  getSupportedCheatTypes,
+} from "@retrovane/shared/cheats";
+import type { RunnerActiveSession } from "@retrovane/shared/emulation";
+import { createStore, type StoreApi } from "zustand/vanilla";
+import type { DesktopServices } from "../services/desktop-services.ts";
+import { attempt } from "../toasts/attempt.ts";
+import type { ShowToast } from "../toasts/toast-queue.ts";
+
+export interface CheatsState {
+  cheatCandidates: readonly CheatCandidate[];
+  cheatSets: readonly CheatSet[];
+  manualCheatInput: string;
+  manualCheatName: string;
+}
+
+export interface CheatsDependencies
+  extends Pick<
+    DesktopServices,
+    | "deleteCheatSet"
+    | "importCheatCandidate"
+    | "listCheatSets"
+    | "saveManualCheatSet"
+    | "searchCheats"
+    | "updateCheatSet"
+  > {
+  getActiveSession(): RunnerActiveSession | undefined;
+  openCheatsPanel(): void;
+  showToast: ShowToast;
+}
+
+const initialState: CheatsState = {
+  cheatCandidates: [],
+  cheatSets: [],
+  manualCheatInput: "",
+  manualCheatName: "",
+};
+
+/** The cheats of the running game. The back end hands each change to the runner. */
+export class Cheats {
+  readonly store: StoreApi<CheatsState> = createStore(() => initialState);
+  readonly #dependencies: CheatsDependencies;
+
+  constructor(dependencies: CheatsDependencies) {
+    this.#dependencies = dependencies;
+  }
+
+  resetForSessionChange(): void {
+    this.store.setState(initialState);
+  }
+
+  setManualCheatInput = (manualCheatInput: string): void =>
+    this.store.setState({ manualCheatInput });
+  setManualCheatName = (manualCheatName: string): void => this.store.setState({ manualCheatName });
+
+  openCheatsPanel = () =>
+    this.#request(
+      "Cheats unavailable",
+      async ({ gameId }) => ({
+        cheatCandidates: [],
+        cheatSets: await this.#dependencies.listCheatSets(gameId),
+      }),
+      this.#dependencies.openCheatsPanel,
+    );
+
+  searchCheats = () =>
+    this.#request("Cheat search failed", async ({ gameId }) => {
+      const { candidates } = await this.#dependencies.searchCheats(gameId);
+      return { cheatCandidates: candidates };
+    });
+
+  importCheatCandidate = (candidateId: string) =>
+    this.#request("Cheat import failed", async ({ gameId }) => ({
+      cheatCandidates: [],
+      cheatSets: await this.#dependencies.importCheatCandidate(gameId, candidateId),
+    }));
+
+  toggleCheatSet = (cheatSetId: string, enabled: boolean) =>
+    this.#request("Cheat update failed", async ({ gameId }) => ({
+      cheatSets: await this.#dependencies.updateCheatSet(gameId, cheatSetId, enabled),
+    }));
+
+  deleteCheatSet = (cheatSetId: string) =>
+    this.#request("Cheat delete failed", async ({ gameId }) => ({
+      cheatSets: await this.#dependencies.deleteCheatSet(gameId, cheatSetId),
+    }));
+
+  /** A set typed by hand is stored as it was typed, and switched off. */
+  saveManualCheat = () =>
+    this.#request("Cheat save failed", async ({ gameId, platformId }) => {
+      const { manualCheatInput, manualCheatName } = this.store.getState();
+      const cheatSets = await this.#dependencies.saveManualCheatSet({
+        enabled: false,
+        gameId,
+        input: manualCheatInput,
+        name: manualCheatName,
+        platformId,
+        type: getSupportedCheatTypes(platformId)[0],
+      });
+      return { cheatSets, manualCheatInput: "", manualCheatName: "" };
+    });
+
+  async #request(
+    failureTitle: string,
+    ask: (session: RunnerActiveSession) => Promise<Partial<CheatsState>>,
+    whenDone?: () => void,
+  ): Promise<void> {
+    const { getActiveSession, showToast } = this.#dependencies;
+    const session = getActiveSession();
+    if (!session) return;
+    await attempt(showToast, failureTitle, async () => {
+      const changes = await ask(session);
+      if (getActiveSession()?.sessionId !== session.sessionId) return;
+      this.store.setState(changes);
+      whenDone?.();
+    });
+  }
+}

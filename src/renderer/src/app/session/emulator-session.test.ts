@@ -1,0 +1,236 @@
+import type { RunnerActiveSession, SaveStateSlot } from "@retrovane/shared/emulation";
+import type { LibraryGame } from "@retrovane/shared/library";
+import { defaultPlatformDescriptors } from "@retrovane/shared/platform";
+import { defaultDesktopAppSettingsSnapshot } from "@retrovane/shared/settings";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { DesktopToast } from "../toasts/toast-queue.ts";
+import { EmulatorSession } from "./emulator-session.ts";
+import { IntervalAutosave } from "./interval-autosave.ts";
+import { SaveStates } from "./save-states.ts";
+
+beforeEach(() => vi.useFakeTimers());
+afterEach(() => vi.useRealTimers());
+
+const autosave = {
+  exists: true,
+  previewImageUrl: null,
+  slotId: "autosave",
+  updatedAt: "2026-01-01T00:00:00.000Z",
+} as SaveStateSlot;
+
+/** The session with its save states, and a back end that does as it is told. */
+function createPlay({ gameplay = {}, slots = [] as SaveStateSlot[], systemId = "gb" } = {}) {
+  const game = { id: "game", launchPreferences: {}, systemId, title: "Night Ferry" } as LibraryGame;
+  const toasts: DesktopToast[] = [];
+  const showToast = (toast: DesktopToast) => toasts.push(toast);
+  let activeSession: RunnerActiveSession | null = null;
+  const end = async () => {
+    activeSession = null;
+  };
+  const backEnd = {
+    closeEmulatorSession: vi.fn(end),
+    copySaveStateSlotToLibrary: vi.fn(),
+    deleteSaveState: vi.fn(),
+    forceStopEmulatorSession: vi.fn(end),
+    launchLibraryGame: vi.fn(async () => {
+      activeSession = {
+        coreId: "mgba",
+        gameId: game.id,
+        platformId: game.systemId,
+        runState: "running",
+        sessionId: "session",
+        title: game.title,
+      };
+    }),
+    listSaveStates: vi.fn(async () => slots),
+    loadEmulatorState: vi.fn(async () => {}),
+    pauseEmulatorSession: vi.fn(),
+    resumeEmulatorSession: vi.fn(),
+    saveEmulatorState: vi.fn(async () => {}),
+    setEmulatorInputState: vi.fn(),
+  };
+  const loadAppSettings = async () => ({
+    ...defaultDesktopAppSettingsSnapshot,
+    gameplay: { ...defaultDesktopAppSettingsSnapshot.gameplay, ...gameplay },
+  });
+  const getActiveSession = () => activeSession ?? undefined;
+  const saveStates = new SaveStates({
+    ...backEnd,
+    getActiveSession,
+    loadAppSettings,
+    openSaveStatesPanel: () => {},
+    showToast,
+  });
+  const intervalAutosave = new IntervalAutosave({
+    getActiveSession,
+    loadAppSettings,
+    saveStates,
+    showToast,
+  });
+  const session = new EmulatorSession({
+    ...backEnd,
+    createNeutralInputState: vi.fn(),
+    getLibrary: () => ({ libraryGames: [game], platformFilters: defaultPlatformDescriptors }),
+    isWritingClip: () => true,
+    loadAppSettings,
+    protectAutosaveOf: (gameId) => saveStates.protectAutosaveOf(gameId),
+    refreshRunnerStatusSnapshot: async () => ({
+      activeSession,
+      detail: "",
+      phase: "ready",
+      supportedPlatformIds: [],
+    }),
+    runtimePlatform: "linux",
+    saveExitAutosaveIfNeeded: saveStates.saveExitAutosaveIfNeeded,
+    showToast,
+    updatePlaybackSpeed: vi.fn(),
+  });
+  const setRunState = (runState: "paused" | "running") => {
+    if (activeSession) activeSession = { ...activeSession, runState };
+    intervalAutosave.followSession(getActiveSession());
+  };
+  return { backEnd, intervalAutosave, saveStates, session, setRunState, toasts };
+}
+
+test("asks before it resumes, launches once for many clicks, and goes on from the autosave", async () => {
+  const { backEnd, session } = createPlay({ slots: [autosave] });
+  await Promise.all([session.playLibraryGame("game"), session.playLibraryGame("game")]);
+  await session.playLibraryGame("game");
+  expect(session.store.getState()).toMatchObject({
+    pendingAutosaveResume: { libraryGameId: "game", title: "Night Ferry" },
+    pendingLaunchGameId: "game",
+  });
+  expect(backEnd.launchLibraryGame).not.toHaveBeenCalled();
+  await Promise.all([session.resumeAutosaveLaunch("game"), session.resumeAutosaveLaunch("game")]);
+  expect(backEnd.launchLibraryGame).toHaveBeenCalledOnce();
+  expect(backEnd.loadEmulatorState).toHaveBeenCalledExactlyOnceWith("session", "autosave");
+  expect(session.store.getState()).toMatchObject({
+    pendingAutosaveResume: undefined,
+    pendingLaunchGameId: undefined,
+  });
+});
+
+test("an autosave that didn't load is kept until the user saves or loads", async () => {
+  const { backEnd, intervalAutosave, saveStates, session, setRunState } = createPlay({
+    gameplay: { resumeBehavior: "always" },
+    slots: [autosave],
+  });
+  backEnd.loadEmulatorState.mockRejectedValueOnce(new Error("The state is damaged."));
+  await session.playLibraryGame("game");
+  expect(session.store.getState().launchErrorMessage).toBe("The state is damaged.");
+  setRunState("running");
+  await vi.advanceTimersByTimeAsync(120_000);
+  await session.beforeWindowClose();
+  expect(backEnd.saveEmulatorState).not.toHaveBeenCalled();
+  await saveStates.saveState("session", "slot-1");
+  await session.closeSession("session");
+  expect(backEnd.saveEmulatorState.mock.calls).toEqual([
+    ["session", "slot-1"],
+    ["session", "autosave"],
+  ]);
+  intervalAutosave.followSession(undefined);
+});
+
+test("autosaves a game that is paused again and again", async () => {
+  const { backEnd, intervalAutosave, session, setRunState } = createPlay();
+  await session.playLibraryGame("game");
+  for (let pause = 0; pause < 7; pause++) {
+    setRunState("running");
+    await vi.advanceTimersByTimeAsync(10_000);
+    setRunState("paused");
+  }
+  expect(backEnd.saveEmulatorState).toHaveBeenCalledExactlyOnceWith("session", "autosave");
+  intervalAutosave.followSession(undefined);
+});
+
+test("a game that refuses to close stays open and says why; closing it anyway ends the runner", async () => {
+  const { backEnd, session, toasts } = createPlay();
+  await session.playLibraryGame("game");
+  backEnd.closeEmulatorSession.mockRejectedValueOnce(new Error("The disk is full."));
+  await session.closeSession("session");
+  expect(session.store.getState().closeProblem).toMatchObject({
+    kind: "refused",
+    message: "The disk is full.",
+  });
+  expect(backEnd.forceStopEmulatorSession).not.toHaveBeenCalled();
+  await session.closeAnyway();
+  expect(backEnd.forceStopEmulatorSession).toHaveBeenCalledOnce();
+  expect(toasts.at(-1)?.title).toBe("Core stopped");
+});
+
+test("a game that closes slowly says so until it is closed", async () => {
+  const { backEnd, session } = createPlay();
+  await session.playLibraryGame("game");
+  const { closeEmulatorSession } = backEnd;
+  const close = closeEmulatorSession.getMockImplementation();
+  closeEmulatorSession.mockImplementationOnce(async () => {
+    await new Promise((resolve) => setTimeout(resolve, 20_000));
+    await close?.();
+  });
+  const closed = session.closeSession("session");
+  await vi.advanceTimersByTimeAsync(3100);
+  expect(session.store.getState().closeProblem).toMatchObject({
+    isWritingClip: true,
+    kind: "slow",
+  });
+  await vi.advanceTimersByTimeAsync(17_000);
+  await closed;
+  expect(session.store.getState().closeProblem).toBeUndefined();
+  expect(backEnd.forceStopEmulatorSession).not.toHaveBeenCalled();
+});
+
+test("a launch that was stopped on its way closes the game without an autosave", async () => {
+  const { backEnd, session } = createPlay();
+  const launch = backEnd.launchLibraryGame.getMockImplementation();
+  backEnd.launchLibraryGame.mockImplementationOnce(async () => {
+    await new Promise((resolve) => setTimeout(resolve, 500));
+    await launch?.();
+  });
+  const launched = session.playLibraryGame("game");
+  await vi.advanceTimersByTimeAsync(100);
+  session.stopPendingLaunch();
+  expect(session.store.getState().pendingLaunchGameId).toBeUndefined();
+  await vi.advanceTimersByTimeAsync(500);
+  await launched;
+  expect(backEnd.closeEmulatorSession).toHaveBeenCalledExactlyOnceWith("session");
+  expect(backEnd.saveEmulatorState).not.toHaveBeenCalled();
+});
+
+test("a quick load waits for the first quick save before it looks for it", async () => {
+  const { backEnd, saveStates, session, toasts } = createPlay();
+  await session.playLibraryGame("game");
+  const slots: SaveStateSlot[] = [];
+  backEnd.listSaveStates.mockImplementation(async () => slots);
+  backEnd.saveEmulatorState.mockImplementationOnce(async () => {
+    await new Promise((resolve) => setTimeout(resolve, 500));
+    slots.push({ ...autosave, slotId: "quick-save" });
+  });
+  const saved = [
+    saveStates.saveQuickStateForActiveSession(),
+    saveStates.saveQuickStateForActiveSession(),
+  ];
+  const loaded = saveStates.loadQuickStateForActiveSession();
+  await vi.advanceTimersByTimeAsync(500);
+  await Promise.all([...saved, loaded]);
+  expect(backEnd.saveEmulatorState).toHaveBeenCalledOnce();
+  expect(toasts.at(-1)?.title).toBe("Quick Load complete");
+});
+
+test.each([
+  { error: "Library game not found: x", says: "That game is no longer in your library." },
+  {
+    error: "Core binary not found for retro/gb: /cores",
+    says: "Game Boy support is not installed in this build.",
+  },
+  { error: "x".repeat(241), says: "Game could not be launched. Please try again." },
+  { error: "It needs a BIOS: see Settings > BIOS.", says: "It needs a BIOS: see Settings > BIOS." },
+])("a failed launch says: $says", async ({ error, says }) => {
+  const { backEnd, session, toasts } = createPlay();
+  backEnd.launchLibraryGame.mockRejectedValueOnce(new Error(error));
+  await session.playLibraryGame("game");
+  expect(session.store.getState()).toMatchObject({
+    launchErrorMessage: says,
+    pendingLaunchGameId: undefined,
+  });
+  expect(toasts.map(({ title }) => title)).toEqual(says.includes("BIOS") ? ["BIOS required"] : []);
+});

@@ -1,0 +1,301 @@
+import {
+  autosaveSaveStateSlotId,
+  type EmulatorInputState,
+  type RunnerStatusSnapshot,
+} from "@retrovane/shared/emulation";
+import type { LibraryGame } from "@retrovane/shared/library";
+import type { PlatformDescriptor } from "@retrovane/shared/platform";
+import type { DesktopAppSettingsSnapshot, DesktopGameSpeed } from "@retrovane/shared/settings";
+import { createStore, type StoreApi } from "zustand/vanilla";
+import { describeFailure } from "../../desktop.ts";
+import type { DesktopServices } from "../services/desktop-services.ts";
+import type { ShowToast } from "../toasts/toast-queue.ts";
+import { createLaunchErrorMessage, isBiosLaunchErrorMessage } from "./launch-error.ts";
+import { withTimeout } from "./with-timeout.ts";
+
+const closeAutosaveTimeoutMs = 8000;
+const slowCloseMs = 3000;
+const gameCubeAutosaveResumeDelayMs = 2000;
+
+/** An autosave that the user may go on from. */
+export interface PendingAutosaveResume {
+  libraryGameId: string;
+  previewImageUrl: string | null;
+  title: string;
+  updatedAt: string | null;
+}
+
+/** A game that doesn't close: it refuses, with the reason, or still writes its files. */
+export type CloseProblem =
+  | { kind: "refused"; message: string; sessionId: string }
+  | { kind: "slow"; isWritingClip: boolean; sessionId: string };
+
+export interface EmulatorSessionState {
+  closeProblem: CloseProblem | undefined;
+  launchErrorMessage: string | undefined;
+  pendingAutosaveResume: PendingAutosaveResume | undefined;
+  /** From the request until the game runs, the launch fails or the user gives it up. */
+  pendingLaunchGameId: string | undefined;
+}
+
+/** The games that can be launched, once the page has them. */
+export interface PlayableLibrary {
+  libraryGames: readonly LibraryGame[];
+  platformFilters: readonly PlatformDescriptor[];
+}
+
+export interface EmulatorSessionDependencies
+  extends Pick<
+    DesktopServices,
+    | "closeEmulatorSession"
+    | "forceStopEmulatorSession"
+    | "launchLibraryGame"
+    | "listSaveStates"
+    | "loadEmulatorState"
+    | "pauseEmulatorSession"
+    | "resumeEmulatorSession"
+    | "setEmulatorInputState"
+  > {
+  createNeutralInputState(): EmulatorInputState;
+  getLibrary(): PlayableLibrary | undefined;
+  isWritingClip(): boolean;
+  loadAppSettings(): Promise<DesktopAppSettingsSnapshot>;
+  protectAutosaveOf(gameId: string | undefined): void;
+  refreshRunnerStatusSnapshot(): Promise<RunnerStatusSnapshot>;
+  runtimePlatform: string;
+  saveExitAutosaveIfNeeded(): Promise<void>;
+  showToast: ShowToast;
+  updatePlaybackSpeed(gameSpeed: DesktopGameSpeed): void;
+}
+
+interface Launch {
+  gameId: string;
+  isStopped: boolean;
+}
+
+/** Starts and ends play. */
+export class EmulatorSession {
+  readonly store: StoreApi<EmulatorSessionState> = createStore(() => ({
+    closeProblem: undefined,
+    launchErrorMessage: undefined,
+    pendingAutosaveResume: undefined,
+    pendingLaunchGameId: undefined,
+  }));
+  readonly #dependencies: EmulatorSessionDependencies;
+  #launch: Launch | undefined;
+  #opening: Promise<void> = Promise.resolve();
+  #closing: Promise<void> | undefined;
+
+  constructor(dependencies: EmulatorSessionDependencies) {
+    this.#dependencies = dependencies;
+  }
+
+  /** Counts for nothing while another launch, or its question, is pending. */
+  playLibraryGame = (libraryGameId: string): Promise<void> =>
+    this.#start(libraryGameId, async () => {
+      const { platform } = this.#findGame(libraryGameId);
+      const { gameplay } = await this.#dependencies.loadAppSettings();
+      const hasResume = gameplay.autosaveEnabled && gameplay.resumeFromAutosave;
+      const autosave = hasResume && (await this.#findAutosave(libraryGameId, platform));
+      if (!autosave || gameplay.resumeBehavior !== "askFirst") return { resume: Boolean(autosave) };
+      this.store.setState({
+        pendingAutosaveResume: {
+          libraryGameId,
+          previewImageUrl: autosave.previewImageUrl,
+          title: this.#findGame(libraryGameId).game.title,
+          updatedAt: autosave.updatedAt,
+        },
+      });
+      return undefined;
+    });
+
+  resumeAutosaveLaunch = (libraryGameId: string) => this.#answerResume(libraryGameId, true);
+  startFreshLaunch = (libraryGameId: string) => this.#answerResume(libraryGameId, false);
+
+  dismissAutosaveResume = (): void => {
+    this.#endLaunch();
+    this.store.setState({ pendingAutosaveResume: undefined });
+  };
+
+  /** Gives up a launch under way: its game closes as soon as it has opened. */
+  stopPendingLaunch = (): void => {
+    if (this.#launch) this.#launch.isStopped = true;
+    this.dismissAutosaveResume();
+  };
+
+  closeSession = (sessionId: string): Promise<void> => {
+    this.#closing ??= this.#close(sessionId).finally(() => {
+      this.#closing = undefined;
+    });
+    return this.#closing;
+  };
+
+  /** Ends the runner, and with it what the game hasn't written yet. */
+  closeAnyway = async (): Promise<void> => {
+    const { forceStopEmulatorSession, refreshRunnerStatusSnapshot, showToast } = this.#dependencies;
+    this.store.setState({ closeProblem: undefined });
+    await forceStopEmulatorSession();
+    showToast({
+      message: "The stuck emulator core was stopped.",
+      title: "Core stopped",
+      tone: "violet",
+    });
+    await refreshRunnerStatusSnapshot();
+  };
+
+  keepPlaying = (): void => this.store.setState({ closeProblem: undefined });
+
+  beforeWindowClose = async (): Promise<void> => {
+    await this.#writeExitAutosave().catch(() => {}); // the window closes all the same
+  };
+
+  pauseSessionForMenu = async (sessionId: string): Promise<void> => {
+    const { createNeutralInputState, pauseEmulatorSession, setEmulatorInputState } =
+      this.#dependencies;
+    await setEmulatorInputState({ inputState: createNeutralInputState(), sessionId });
+    await pauseEmulatorSession(sessionId);
+  };
+
+  resumeSession = (sessionId: string): Promise<void> =>
+    this.#dependencies.resumeEmulatorSession(sessionId);
+
+  async #answerResume(libraryGameId: string, resume: boolean): Promise<void> {
+    if (this.store.getState().pendingAutosaveResume) this.dismissAutosaveResume();
+    await this.#start(libraryGameId, async () => ({ resume }));
+  }
+
+  /** One launch at a time: decides how to begin, then begins, and reports how it failed. */
+  async #start(
+    gameId: string,
+    decide: () => Promise<{ resume: boolean } | undefined>,
+  ): Promise<void> {
+    if (this.#launch) return;
+    const launch: Launch = { gameId, isStopped: false };
+    this.#launch = launch;
+    this.store.setState({
+      launchErrorMessage: undefined,
+      pendingAutosaveResume: undefined,
+      pendingLaunchGameId: gameId,
+    });
+    try {
+      const choice = await decide();
+      if (!choice || launch.isStopped) return; // the answer to the question begins anew
+      await this.#opening.catch(() => {}); // one that was stopped still closes its game
+      this.#opening = this.#open(launch, choice.resume);
+      await this.#opening;
+      this.#endLaunch(launch);
+    } catch (error) {
+      if (!launch.isStopped) this.#reportLaunchError(error);
+      this.#endLaunch(launch);
+    }
+  }
+
+  async #open(launch: Launch, resume: boolean): Promise<void> {
+    const dependencies = this.#dependencies;
+    const { gameplay } = await dependencies.loadAppSettings();
+    const { game, platform } = this.#findGame(launch.gameId);
+    dependencies.protectAutosaveOf(resume ? game.id : undefined);
+    await dependencies.launchLibraryGame(game, platform);
+    const status = await dependencies.refreshRunnerStatusSnapshot();
+    if (launch.isStopped) {
+      if (status.activeSession?.gameId !== game.id) return;
+      await dependencies.closeEmulatorSession(status.activeSession.sessionId);
+      await dependencies.refreshRunnerStatusSnapshot();
+      return;
+    }
+    // The game runs at this speed already, whatever becomes of its autosave.
+    dependencies.updatePlaybackSpeed(gameplay.defaultGameSpeed);
+    if (resume) await this.#loadAutosave(game.id, status);
+  }
+
+  async #loadAutosave(gameId: string, status: RunnerStatusSnapshot): Promise<void> {
+    const { loadEmulatorState, protectAutosaveOf, refreshRunnerStatusSnapshot } =
+      this.#dependencies;
+    const delayMs = resolveAutosaveResumeDelayMs(status.activeSession);
+    if (delayMs > 0) await new Promise((resolve) => setTimeout(resolve, delayMs));
+    const { activeSession } = delayMs > 0 ? await refreshRunnerStatusSnapshot() : status;
+    if (activeSession?.gameId !== gameId) {
+      throw new Error("Game session was not ready for autosave resume.");
+    }
+    await loadEmulatorState(activeSession.sessionId, autosaveSaveStateSlotId);
+    protectAutosaveOf(undefined);
+    await refreshRunnerStatusSnapshot();
+  }
+
+  async #close(sessionId: string): Promise<void> {
+    const { closeEmulatorSession, isWritingClip, refreshRunnerStatusSnapshot, showToast } =
+      this.#dependencies;
+    await this.#writeExitAutosave().catch((error) =>
+      showToast({ message: describeFailure(error), title: "Autosave failed", tone: "danger" }),
+    );
+    const slowTimer = setTimeout(() => {
+      this.store.setState({
+        closeProblem: { isWritingClip: isWritingClip(), kind: "slow", sessionId },
+      });
+    }, slowCloseMs);
+    let refusal: CloseProblem | undefined;
+    try {
+      await closeEmulatorSession(sessionId);
+    } catch (error) {
+      refusal = { kind: "refused", message: describeFailure(error), sessionId };
+    } finally {
+      clearTimeout(slowTimer);
+    }
+    const { activeSession } = await refreshRunnerStatusSnapshot();
+    this.store.setState({
+      closeProblem: activeSession?.sessionId === sessionId ? refusal : undefined,
+    });
+  }
+
+  #writeExitAutosave(): Promise<void> {
+    return withTimeout(
+      this.#dependencies.saveExitAutosaveIfNeeded(),
+      closeAutosaveTimeoutMs,
+      "Autosave did not finish before the close timeout.",
+    );
+  }
+
+  async #findAutosave(gameId: string, { defaultCoreId }: PlatformDescriptor) {
+    const slots = await this.#dependencies.listSaveStates(gameId, defaultCoreId);
+    return slots.find(({ exists, slotId }) => exists && slotId === autosaveSaveStateSlotId);
+  }
+
+  #findGame(gameId: string): { game: LibraryGame; platform: PlatformDescriptor } {
+    const library = this.#dependencies.getLibrary();
+    const game = library?.libraryGames.find(({ id }) => id === gameId);
+    if (!game) throw new Error(`Library game not found: ${gameId}`);
+    const platform = library?.platformFilters.find(({ id }) => id === game.systemId);
+    if (!platform) throw new UnavailableSystemError(game.systemId);
+    return { game, platform };
+  }
+
+  #reportLaunchError(error: unknown): void {
+    const { getLibrary, runtimePlatform, showToast } = this.#dependencies;
+    const platforms = getLibrary()?.platformFilters ?? [];
+    const message = createLaunchErrorMessage(error, platforms, runtimePlatform);
+    this.store.setState({ launchErrorMessage: message });
+    if (error instanceof UnavailableSystemError) {
+      showToast({ message, title: "Game unavailable", tone: "danger" });
+    } else if (isBiosLaunchErrorMessage(message)) {
+      showToast({ message, title: "BIOS required", tone: "danger" });
+    }
+  }
+
+  #endLaunch(launch = this.#launch): void {
+    if (launch !== this.#launch) return;
+    this.#launch = undefined;
+    this.store.setState({ pendingLaunchGameId: undefined });
+  }
+}
+
+class UnavailableSystemError extends Error {
+  constructor(systemId: string) {
+    super(`This game system is not available in the current desktop build: ${systemId}.`);
+  }
+}
+
+/** This console's core takes a state only once it has run for a moment. */
+function resolveAutosaveResumeDelayMs(session: RunnerStatusSnapshot["activeSession"]): number {
+  const isGameCube = session?.coreId === "dolphin" || session?.platformId === "gamecube";
+  return isGameCube ? gameCubeAutosaveResumeDelayMs : 0;
+}

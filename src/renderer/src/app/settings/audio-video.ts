@@ -1,0 +1,189 @@
+import type { DesktopAudioVideoSettingsSnapshot } from "@retrovane/shared/settings";
+import { createStore, type StoreApi } from "zustand/vanilla";
+import type { DesktopServices } from "../services/desktop-services.ts";
+import { attempt } from "../toasts/attempt.ts";
+import type { DesktopToast, ShowToast } from "../toasts/toast-queue.ts";
+import type { SavedSettings } from "./saved-settings.ts";
+
+type AudioVideoSettings = DesktopAudioVideoSettingsSnapshot;
+type VideoSettings = AudioVideoSettings["video"];
+
+/** What the running game is drawn with in place of the saved settings, until it ends. */
+export type SessionVideoOverrides = Partial<
+  Pick<VideoSettings, "hardwareRenderFrameRateLimit" | "performanceMode" | "shaderPresetId">
+>;
+
+export interface AudioVideoDependencies
+  extends Pick<
+    DesktopServices,
+    | "setRunningAudioSettings"
+    | "setRunningHardwareRenderFrameRateLimit"
+    | "setRunningVideoPerformanceMode"
+  > {
+  settings: SavedSettings<{ [Section in keyof AudioVideoSettings]: AudioVideoSettings[Section] }>;
+  showToast: ShowToast;
+}
+
+/** Sound and picture, of the settings and of the running game. */
+export class AudioVideo {
+  readonly settings: AudioVideoDependencies["settings"];
+  readonly store: StoreApi<{ overrides: SessionVideoOverrides }> = createStore(() => ({
+    overrides: {},
+  }));
+  readonly #dependencies: AudioVideoDependencies;
+  #newestAudioChange = 0;
+
+  constructor(dependencies: AudioVideoDependencies) {
+    this.settings = dependencies.settings;
+    this.#dependencies = dependencies;
+  }
+
+  refreshAudioVideoSettings = async (): Promise<void> => {
+    await this.settings.refresh();
+    this.resetSessionOverrides();
+  };
+
+  resetSessionOverrides = (): void => this.store.setState({ overrides: {} });
+
+  setAudioSettings = async (
+    changes: Partial<AudioVideoSettings["audio"]>,
+    toast?: DesktopToast,
+  ): Promise<void> => {
+    const change = ++this.#newestAudioChange;
+    const { setRunningAudioSettings, showToast } = this.#dependencies;
+    await attempt(showToast, "Audio update failed", async () => {
+      const audio = await this.settings.update("audio", changes);
+      if (change !== this.#newestAudioChange) return; // the later change tells the game
+      await setRunningAudioSettings(audio);
+      if (toast) showToast(toast);
+    });
+  };
+
+  setEmulatorVolume = (volume: number) =>
+    this.setAudioSettings({ emulatorVolume: Math.min(100, Math.max(0, Math.round(volume))) });
+
+  /** A muted game starts muted the next time, too. */
+  setAudioMuted = (startMuted: boolean) => this.setAudioSettings({ startMuted });
+
+  toggleAudioMuted = () => {
+    const startMuted = !this.settings.current.audio.startMuted;
+    return this.setAudioSettings({ startMuted }, startMuted ? mutedToast : restoredToast);
+  };
+
+  setVideoSettings = async (changes: Partial<VideoSettings>): Promise<void> => {
+    const saved = this.settings.current.video;
+    this.store.setState(({ overrides }) => ({
+      overrides: omit(overrides, (name) => name in changes && changes[name] !== saved[name]),
+    }));
+    await attempt(this.#dependencies.showToast, "Video update failed", async () => {
+      await this.settings.update("video", changes);
+    });
+  };
+
+  setVoiceSettings = async (changes: Partial<AudioVideoSettings["voice"]>): Promise<void> => {
+    await attempt(this.#dependencies.showToast, "Voice update failed", async () => {
+      await this.settings.update("voice", changes);
+    });
+  };
+
+  setRuntimeShaderPreset = (shaderPresetId: VideoSettings["shaderPresetId"]): void => {
+    this.#override("shaderPresetId", shaderPresetId);
+    this.#dependencies.showToast(
+      shaderPresetId === "off"
+        ? shaderOffToast
+        : {
+            message: "Live gameplay shader changed for this session.",
+            title: "Shader changed",
+            tone: "success",
+          },
+    );
+  };
+
+  setRuntimeHardwareRenderFrameRateLimit = (limit: VideoSettings["hardwareRenderFrameRateLimit"]) =>
+    this.#overrideInGame("hardwareRenderFrameRateLimit", limit, () =>
+      this.#dependencies.setRunningHardwareRenderFrameRateLimit(limit),
+    );
+
+  setRuntimeVideoPerformanceMode = (mode: VideoSettings["performanceMode"]) =>
+    this.#overrideInGame("performanceMode", mode, () =>
+      this.#dependencies.setRunningVideoPerformanceMode(mode),
+    );
+
+  /** Shows the running game with the saved shader, or as it is. */
+  toggleDefaultShaderPreset = (): void => {
+    const { showToast } = this.#dependencies;
+    const { shaderPresetId: savedId } = this.settings.current.video;
+    if (savedId === "off") {
+      showToast({
+        message: "Choose a shader preset in Video settings first.",
+        title: "No shader selected",
+        tone: "warning",
+      });
+      return;
+    }
+    const { shaderPresetId: shownId = savedId } = this.store.getState().overrides;
+    this.#override("shaderPresetId", shownId === "off" ? savedId : "off");
+    showToast(shownId === "off" ? shaderRestoredToast : shaderOffToast);
+  };
+
+  #override<Name extends keyof SessionVideoOverrides>(name: Name, value: VideoSettings[Name]) {
+    const isSaved = value === this.settings.current.video[name];
+    this.store.setState(({ overrides }) => ({
+      overrides: isSaved
+        ? omit(overrides, (other) => other === name)
+        : { ...overrides, [name]: value },
+    }));
+  }
+
+  async #overrideInGame<Name extends keyof SessionVideoOverrides>(
+    name: Name,
+    value: VideoSettings[Name],
+    tellGame: () => Promise<void>,
+  ): Promise<void> {
+    const before = this.store.getState().overrides[name] ?? this.settings.current.video[name];
+    this.#override(name, value);
+    const isDone = await attempt(this.#dependencies.showToast, "Video update failed", tellGame);
+    const { overrides } = this.store.getState();
+    const isStillShown = (overrides[name] ?? this.settings.current.video[name]) === value;
+    if (!isDone && isStillShown) this.#override(name, before);
+  }
+}
+
+/** The settings that the running game is shown with. */
+export function resolveEffectiveVideoSettings(
+  video: VideoSettings,
+  overrides: SessionVideoOverrides,
+): VideoSettings {
+  return { ...video, ...overrides };
+}
+
+const mutedToast: DesktopToast = {
+  message: "Game audio is muted.",
+  title: "Audio muted",
+  tone: "violet",
+};
+const restoredToast: DesktopToast = {
+  message: "Game audio is playing again.",
+  title: "Audio restored",
+  tone: "success",
+};
+const shaderOffToast: DesktopToast = {
+  message: "Live gameplay is using the raw image.",
+  title: "Shader off",
+  tone: "violet",
+};
+const shaderRestoredToast: DesktopToast = {
+  message: "Live gameplay is using your saved shader again.",
+  title: "Shader restored",
+  tone: "success",
+};
+
+function omit(
+  overrides: SessionVideoOverrides,
+  isOmitted: (name: keyof SessionVideoOverrides) => boolean,
+): SessionVideoOverrides {
+  const kept = Object.entries(overrides).filter(
+    ([name]) => !isOmitted(name as keyof SessionVideoOverrides),
+  );
+  return Object.fromEntries(kept);
+}

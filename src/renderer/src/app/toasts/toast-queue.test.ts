@@ -1,0 +1,40 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { createToastQueue, type DesktopToast } from "./toast-queue.ts";
+
+beforeEach(() => vi.useFakeTimers());
+afterEach(() => vi.useRealTimers());
+
+const toast = (title: string, more: Partial<DesktopToast> = {}): DesktopToast => ({
+  message: "",
+  title,
+  tone: "default",
+  ...more,
+});
+
+test("shows the newest three, each for a while unless it is persistent", () => {
+  const { dismissToastByKey, showToast, store } = createToastQueue();
+  const titles = () => store.getState().toasts.map(({ title }) => title);
+  showToast(toast("1"));
+  showToast(toast("2"));
+  showToast(toast("3", { dedupeKey: "kept", persistent: true }));
+  showToast(toast("4"));
+  expect(titles()).toEqual(["2", "3", "4"]);
+  vi.advanceTimersByTime(2200);
+  expect(titles()).toEqual(["3"]);
+  dismissToastByKey("kept");
+  expect(titles()).toEqual([]);
+});
+
+test("a toast with the same key takes the place of the first, for a while of its own", () => {
+  const { showToast, store } = createToastQueue();
+  showToast(toast("Loading", { dedupeKey: "launch", loading: true, persistent: true }));
+  showToast(toast("Other"));
+  vi.advanceTimersByTime(2000);
+  showToast(toast("Loaded", { dedupeKey: "launch" }));
+  const [first] = store.getState().toasts;
+  expect(first).toEqual({ ...toast("Loaded", { dedupeKey: "launch" }), id: 1 });
+  vi.advanceTimersByTime(2100);
+  expect(store.getState().toasts).toEqual([first]);
+  vi.advanceTimersByTime(100);
+  expect(store.getState().toasts).toEqual([]);
+});
