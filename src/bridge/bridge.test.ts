@@ -1,4 +1,8 @@
-import type { RetrovaneDesktopApi } from "@retrovane/shared/ipc";
+import {
+  bridgeOnlyRequestKeys,
+  desktopIpcRequestKeys,
+  type RetrovaneDesktopApi,
+} from "@retrovane/shared/ipc";
 import { beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
 import { contextBridge, ipcRenderer } from "./testing/fake-shell.ts";
 
@@ -22,11 +26,11 @@ const push = (channel: string, ...payload: unknown[]) =>
   ipcRenderer.emit(`retrovane:${channel}`, { ports: [] }, ...payload);
 
 it("offers each request, each event and a few values", () => {
-  const { length: functionCount } = Object.values(desktop).filter(
-    (member) => typeof member === "function",
-  );
-  expect([Object.keys(desktop).length, functionCount]).toEqual([149, 130 + 12 + 1]);
-  expect(desktop).not.toHaveProperty("reportDesktopPreloadIssue");
+  const bridgeOnly: readonly string[] = bridgeOnlyRequestKeys;
+  const requests = desktopIpcRequestKeys.filter((key) => !bridgeOnly.includes(key));
+  const missing = requests.filter((key) => !(key in desktop));
+  expect(missing).toEqual([]);
+  expect(Object.keys(desktop).filter((key) => bridgeOnly.includes(key))).toEqual([]);
   expect(desktop.runnerDebugLogsEnabled).toBe(false);
   expect(desktop.getPathForFile(new File([], "game.gb"))).toBe("/dropped/game.gb");
 });

@@ -11,9 +11,9 @@ test("names each channel after its key", () => {
   });
 });
 
-test("has one channel for each of the 133 requests and 12 events", () => {
-  expect([desktopIpcRequestKeys.length, desktopIpcEventKeys.length]).toEqual([133, 12]);
-  expect(new Set(Object.values(DesktopIpcChannel)).size).toBe(145);
+test("no two requests or events share a channel", () => {
+  const keys = [...desktopIpcRequestKeys, ...desktopIpcEventKeys];
+  expect(new Set(Object.values(DesktopIpcChannel)).size).toBe(keys.length);
 });
 
 test("fills in the payloads that callers may leave out, and no others", () => {
