@@ -1,13 +1,12 @@
 import { createHash, webcrypto } from "node:crypto";
 import { createReadStream } from "node:fs";
-import { type FileHandle, open, readFile } from "node:fs/promises";
+import { type FileHandle, open } from "node:fs/promises";
 import { crc32 } from "node:zlib";
 import { findFile } from "./find-file.ts";
 
 const chunkByteLength = 512 * 1024;
 const maximumBytesHashedAtOnce = 4 * 1024 * 1024;
 const sampleByteLength = 64 * 1024;
-const maximumTextByteLength = 2 * 1024 * 1024;
 
 /** Fewer bytes when the file is shorter. */
 export function readFilePrefix(filePath: string, byteLength: number): Promise<Buffer> {
@@ -15,13 +14,6 @@ export function readFilePrefix(filePath: string, byteLength: number): Promise<Bu
     const { buffer, bytesRead } = await file.read(Buffer.allocUnsafe(byteLength), 0, byteLength, 0);
     return buffer.subarray(0, bytesRead);
   });
-}
-
-/** Absent when the file can't be read, or is far too large for a cue sheet or a playlist. */
-export async function readTextFile(filePath: string): Promise<string | undefined> {
-  const file = await findFile(filePath);
-  if (!file || file.size > maximumTextByteLength) return undefined;
-  return readFile(filePath, "utf8").catch(() => undefined);
 }
 
 /** SHA-1 of the file's first bytes; give its size for the whole file. */

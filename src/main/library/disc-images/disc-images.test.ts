@@ -1,12 +1,14 @@
 import path from "node:path";
 import { describe, expect, it } from "vitest";
 import { createTestFolder } from "../testing/test-files.ts";
-import { collectDiscCompanionFileReferences } from "./companion-files.ts";
 import {
   isLikelyDiscCompanionTrackFilePath,
   parseDescriptorReferencePaths,
+  renameDescriptorReferences,
 } from "./descriptor-references.ts";
+import { collectDiscCompanionFileReferences, readDiscImage } from "./disc-image.ts";
 import { parseDiscSetTitleFromPathLike } from "./disc-set-title.ts";
+import { FolderPlace } from "./file-place.ts";
 import { createManagedMultiDiscM3uContent } from "./generated-playlist.ts";
 
 describe("descriptor texts", () => {
@@ -111,10 +113,45 @@ describe("companions on disk", () => {
     ]);
   });
 
-  it("lie in the sheet's folder, or are named by an absolute path", async () => {
-    const text = 'FILE "../up.bin" BINARY\nFILE "/rips/a.bin" BINARY\nFILE "a/../b.bin" BINARY';
-    const references = await collect({ "x/Game.cue": text }, "x/Game.cue");
-    expect(references.map(([relativePath]) => relativePath)).toEqual(["a.bin", "b.bin"]);
+  it("lie beside or below the sheet, whatever place it names", async () => {
+    const names = ["../up.bin", "../x/a.bin", "C:\\rips\\b.bin", "/rips/c.bin", "d/../d.bin"];
+    const folder = await createTestFolder({
+      "up.bin": "",
+      "x/Game.cue": names.map((name) => `FILE "${name}" BINARY\n`).join(""),
+      "x/a.bin": "",
+      "x/b.bin": "",
+    });
+    const { companions, text } = await readDiscImage(
+      path.join(folder, "x/Game.cue"),
+      new FolderPlace(),
+    );
+    expect(companions.map(({ relativePath, state }) => [relativePath, state])).toEqual([
+      ["up.bin", "elsewhere"],
+      ["a.bin", "moved"],
+      ["b.bin", "moved"],
+      ["c.bin", "moved"],
+      ["d.bin", "as named"],
+    ]);
+    expect(parseDescriptorReferencePaths("Game.cue", text ?? "")).toEqual([
+      "../up.bin",
+      "a.bin",
+      "b.bin",
+      "c.bin",
+      "d/../d.bin",
+    ]);
+  });
+
+  it("keep their sheet's other words when it needs new names", () => {
+    const rename = (fileName: string, text: string, name: string) =>
+      renameDescriptorReferences(fileName, text, new Map([[name, "new name"]]));
+    expect(rename("a.cue", 'REM B\nFILE B BINARY\nFILE "B" WAVE', "B")).toBe(
+      'REM B\nFILE "new name" BINARY\nFILE "new name" WAVE',
+    );
+    expect(rename("a.gdi", "1\n1 0 4 2352 1 0", "1")).toBe('1\n1 0 4 2352 "new name" 0');
+    expect(rename("a.toc", 'CD_ROM\nDATAFILE "x.bin" 1:2:3 // x.bin', "x.bin")).toBe(
+      'CD_ROM\nDATAFILE "new name" 1:2:3 // x.bin',
+    );
+    expect(rename("a.m3u", "# x\nx", "x")).toBe("# x\nnew name");
   });
 });
 

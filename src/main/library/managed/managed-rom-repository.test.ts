@@ -78,7 +78,13 @@ const keepArchived = (
       entryPath,
     },
     fallbackSourceKey: `${archivePath}#${entryPath}`,
-    companionReferences: companions.map((name) => ({ entryPath: name, relativePath: name })),
+    discImage: {
+      companions: companions.map((name) => ({
+        relativePath: name,
+        sourceFilePath: name,
+        state: "as named",
+      })),
+    },
     ...request,
   });
 

@@ -8,6 +8,7 @@ import {
   isDiscDescriptorFilePath,
   isLikelyDiscCompanionTrackFilePath,
 } from "../disc-images/descriptor-references.ts";
+import type { DiscCompanionFileReference, DiscImage } from "../disc-images/disc-image.ts";
 import { isPathWithin, resolveLinks } from "../path-relations.ts";
 import { sliceForOthers } from "../scan/slices.ts";
 import { DesktopManagedRomContentHasher } from "./content-hasher.ts";
@@ -22,7 +23,6 @@ import { isManagedLibraryGameId } from "./managed-library-game-id.ts";
 import type { DesktopManagedLibraryPathResolver } from "./managed-library-paths.ts";
 import type { DeletedRom, ManagedRom, ManagedRomImportResult } from "./managed-rom.ts";
 import {
-  type ArchiveCompanionReference,
   readLooseGame,
   type SourceGame,
   unpackArchivedGame,
@@ -30,7 +30,6 @@ import {
 } from "./source-game.ts";
 
 export type { DeletedRom, ManagedRom, ManagedRomImportResult } from "./managed-rom.ts";
-export type { ArchiveCompanionReference } from "./source-game.ts";
 
 interface ImportRequest {
   fileName: string;
@@ -40,17 +39,19 @@ interface ImportRequest {
   deletedLibraryGameIds: ReadonlySet<string>;
   /** Stays the caller's. */
   archiveReader?: ArchiveReader;
-  companionReferences?: readonly ArchiveCompanionReference[];
 }
 
 export interface ManagedRomImportRequest extends ImportRequest {
   source: RomSourceDescriptor;
   /** Names the source's place; used when its content gives no key. */
   fallbackSourceKey: string;
+  /** What an archive's entry is made of; a loose file is looked at anew. */
+  discImage?: DiscImage;
 }
 
 export interface ManagedGeneratedRomRequest extends ImportRequest {
   sourceKey: string;
+  companionReferences: readonly DiscCompanionFileReference[];
   contents: string;
   archivePath: string;
 }
@@ -79,7 +80,7 @@ export class DesktopManagedRomRepository {
    * unpacked.
    */
   ensureManagedRom(request: ManagedRomImportRequest): Promise<ManagedRomImportResult | DeletedRom> {
-    const { fallbackSourceKey: placeKey, fileName, source, companionReferences = [] } = request;
+    const { fallbackSourceKey: placeKey, fileName, source } = request;
     if (source.kind === "file") {
       const { filePath } = source;
       return this.copier.ensureCopy({
@@ -91,6 +92,7 @@ export class DesktopManagedRomRepository {
       });
     }
     const { archivePath, entryPath } = source;
+    const discImage = request.discImage ?? { companions: [] };
     return this.copier.ensureCopy({
       ...request,
       placeKey,
@@ -98,7 +100,7 @@ export class DesktopManagedRomRepository {
       probedPath: entryPath,
       readGame: (staging) =>
         this.withArchiveReader(archivePath, request.archiveReader, (archiveReader) =>
-          unpackArchivedGame(archiveReader, entryPath, fileName, companionReferences, staging),
+          unpackArchivedGame(archiveReader, entryPath, fileName, discImage, staging),
         ),
     });
   }
@@ -107,7 +109,7 @@ export class DesktopManagedRomRepository {
   ensureManagedGeneratedRom(
     request: ManagedGeneratedRomRequest,
   ): Promise<ManagedRomImportResult | DeletedRom> {
-    const { archivePath, contents, fileName, companionReferences = [] } = request;
+    const { archivePath, companionReferences, contents, fileName } = request;
     return this.copier.ensureCopy({
       ...request,
       placeKey: request.sourceKey,

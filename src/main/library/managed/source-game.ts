@@ -1,11 +1,13 @@
 import { stat } from "node:fs/promises";
 import path from "node:path";
-import {
-  isSafeRelativeArchivePath,
-  normalizeArchiveEntryPath,
-} from "../archive/archive-entry-paths.ts";
+import { isSafeRelativeArchivePath } from "../archive/archive-entry-paths.ts";
 import type { ArchiveReader } from "../archive/archive-reader.ts";
-import { collectDiscCompanionFileReferences } from "../disc-images/companion-files.ts";
+import {
+  type DiscCompanionFileReference,
+  type DiscImage,
+  readDiscImage,
+} from "../disc-images/disc-image.ts";
+import { FolderPlace } from "../disc-images/file-place.ts";
 import { hashFile } from "../file-content.ts";
 import { normalizeFileExtension } from "../file-extension.ts";
 import { requireRoom } from "../free-space.ts";
@@ -25,12 +27,6 @@ export interface SourceGame {
   contentHash?: string;
 }
 
-export interface ArchiveCompanionReference {
-  entryPath: string;
-  /** Where the file goes, seen from the managed copy's folder. */
-  relativePath: string;
-}
-
 /** A file whose hash isn't known is copied on the way, so that its source is read once. */
 export async function readLooseGame(
   filePath: string,
@@ -41,14 +37,24 @@ export async function readLooseGame(
   const version = await stat(filePath);
   // Browsers put an empty file in the place of one that they are still loading.
   if (version.size === 0) throw new Error(`"${fileName}" is empty.`);
-  const main: GameFile = {
-    relativePath: nameMainFile(fileName),
-    filePath,
-    version,
-  };
-  const companions = (await collectDiscCompanionFileReferences(filePath)).map(
-    ({ relativePath, sourceFilePath }) => ({ relativePath, filePath: sourceFilePath }),
+  const image = await readDiscImage(filePath, new FolderPlace());
+  requireOneFolder(fileName, image.companions);
+  const companions: GameFile[] = [];
+  for (const { relativePath, sourceFilePath, text } of image.companions) {
+    companions.push(
+      ...(await addReadableText({ relativePath, filePath: sourceFilePath }, text, staging)),
+    );
+  }
+  const relativePath = nameMainFile(fileName);
+  const [main, ...original] = await addReadableText(
+    { relativePath, filePath, version },
+    image.text,
+    staging,
   );
+  if (main.isStaged) {
+    const contentHash = await hashStagedFile(main);
+    return createSourceGame(main, [...original, ...companions], contentHash);
+  }
   if (version.size > maximumContentHashByteLength) return createSourceGame(main, companions);
 
   const knownHash = await hasher.recallContentHash(filePath, version);
@@ -65,23 +71,23 @@ export async function unpackArchivedGame(
   archiveReader: ArchiveReader,
   entryPath: string,
   fileName: string,
-  companionReferences: readonly ArchiveCompanionReference[],
+  { companions: references, text }: DiscImage,
   staging: StagingFolder,
 ): Promise<SourceGame> {
-  const mainPath = nameMainFile(fileName);
-  const main = await unpackEntry(archiveReader, entryPath, mainPath, staging);
-  if (!main) {
+  const entry = await unpackEntry(archiveReader, entryPath, nameMainFile(fileName), staging);
+  if (!entry) {
     const archiveName = path.basename(archiveReader.archivePath);
     throw new Error(`"${path.posix.basename(entryPath)}" in ${archiveName} can't be unpacked.`);
   }
-  const { size } = await stat(main.filePath);
+  const { size } = await stat(entry.filePath);
   if (size === 0) throw new Error(`"${fileName}" is empty.`);
-  const companions = await unpackCompanions(archiveReader, companionReferences, staging);
+  const [main, ...original] = await addReadableText(entry, text, staging);
+  const companions = await unpackCompanions(archiveReader, references, staging);
   const isKnownByContent =
     archiveReader.kind === "zip" &&
     size <= Math.min(archiveReader.maximumWholeEntryByteLength, maximumContentHashByteLength);
-  const contentHash = isKnownByContent ? await hashFile(main.filePath, size) : undefined;
-  return createSourceGame(main, companions, contentHash);
+  const contentHash = isKnownByContent ? await hashStagedFile(main) : undefined;
+  return createSourceGame(main, [...original, ...companions], contentHash);
 }
 
 /** A playlist written for the discs of an archive. */
@@ -89,14 +95,11 @@ export async function unpackGeneratedGame(
   archiveReader: ArchiveReader,
   contents: string,
   fileName: string,
-  companionReferences: readonly ArchiveCompanionReference[],
+  references: readonly DiscCompanionFileReference[],
   staging: StagingFolder,
 ): Promise<SourceGame> {
   const main = await staging.writeIn(sanitizeManagedFileName(fileName), contents);
-  return createSourceGame(
-    main,
-    await unpackCompanions(archiveReader, companionReferences, staging),
-  );
+  return createSourceGame(main, await unpackCompanions(archiveReader, references, staging));
 }
 
 /** The files of a "ccd" image find each other by the name that they share. */
@@ -108,26 +111,53 @@ function nameMainFile(fileName: string): string {
   return isTooLong ? fitFileName(name, name.length, path.extname(name)) : name;
 }
 
+/** Whoever writes a sheet could otherwise have any of the user's files copied, and later shared. */
+function requireOneFolder(
+  fileName: string,
+  companions: readonly DiscCompanionFileReference[],
+): void {
+  const stray = companions.find(({ state }) => state === "elsewhere");
+  if (!stray) return;
+  throw new Error(
+    `"${fileName}" needs "${path.basename(stray.sourceFilePath)}" from another folder. Put the game's files into one folder and import it again.`,
+  );
+}
+
+/** The text takes the file's place, and the file stays beside it as its author wrote it. */
+async function addReadableText(
+  file: GameFile,
+  text: string | undefined,
+  staging: StagingFolder,
+): Promise<[GameFile, ...GameFile[]]> {
+  if (text === undefined) return [file];
+  const original = await staging.copyIn({ ...file, relativePath: `${file.relativePath}.original` });
+  return [await staging.writeIn(file.relativePath, text), original];
+}
+
 async function unpackCompanions(
   archiveReader: ArchiveReader,
-  references: readonly ArchiveCompanionReference[],
+  references: readonly DiscCompanionFileReference[],
   staging: StagingFolder,
 ): Promise<GameFile[]> {
   const missingPaths: string[] = [];
-  for (const { entryPath, relativePath } of references) {
-    if (!(await archiveReader.resolveExistingEntryPath(entryPath))) missingPaths.push(entryPath);
-    else if (!isSafeRelativeArchivePath(relativePath)) missingPaths.push(relativePath);
+  for (const { relativePath, sourceFilePath } of references) {
+    if (!(await archiveReader.resolveExistingEntryPath(sourceFilePath))) {
+      missingPaths.push(sourceFilePath);
+    } else if (!isSafeRelativeArchivePath(relativePath)) {
+      missingPaths.push(relativePath);
+    }
   }
   failWhenIncomplete("Missing referenced file", missingPaths);
 
-  await archiveReader.prepareEntriesForRandomAccess?.(references.map(({ entryPath }) => entryPath));
+  await archiveReader.prepareEntriesForRandomAccess?.(
+    references.map(({ sourceFilePath }) => sourceFilePath),
+  );
   const files: GameFile[] = [];
   const failedPaths: string[] = [];
-  for (const { entryPath, relativePath } of references) {
-    const destinationPath = normalizeArchiveEntryPath(relativePath);
-    const file = await unpackEntry(archiveReader, entryPath, destinationPath, staging);
-    if (file) files.push(file);
-    else failedPaths.push(entryPath);
+  for (const { relativePath, sourceFilePath, text } of references) {
+    const file = await unpackEntry(archiveReader, sourceFilePath, relativePath, staging);
+    if (file) files.push(...(await addReadableText(file, text, staging)));
+    else failedPaths.push(sourceFilePath);
   }
   failWhenIncomplete("Could not extract referenced file", failedPaths);
   return files;
@@ -146,6 +176,11 @@ async function unpackEntry(
     isUnpacked = await archiveReader.extractEntryToFile(entryPath, filePath);
   });
   return isUnpacked ? file : undefined;
+}
+
+async function hashStagedFile({ filePath }: GameFile): Promise<string> {
+  const { size } = await stat(filePath);
+  return hashFile(filePath, size);
 }
 
 /** A playlist may name itself, and two sheets the same track. */

@@ -4,18 +4,11 @@ import {
   type PlatformId,
   resolvePlatformForFileName,
 } from "@retrovane/shared/platform";
-import {
-  createArchiveEntryLookupKey,
-  resolveArchiveReferenceEntryPath,
-} from "../archive/archive-entry-paths.ts";
+import { ArchivePlace } from "../archive/archive-place.ts";
 import type { ArchiveReader } from "../archive/archive-reader.ts";
-import { findReferencedFilePath } from "../disc-images/companion-files.ts";
-import {
-  parseCueReferencePaths,
-  parseDescriptorReferencePaths,
-  parseM3uReferencePaths,
-} from "../disc-images/descriptor-references.ts";
-import { readFilePrefix, readTextFile } from "../file-content.ts";
+import { findNamedFile } from "../disc-images/disc-image.ts";
+import { type FilePlace, FolderPlace } from "../disc-images/file-place.ts";
+import { readSheet } from "../disc-images/sheet.ts";
 import { normalizeFileExtension } from "../file-extension.ts";
 import {
   isPlainText,
@@ -25,41 +18,19 @@ import {
 import { isMusicPlaylist, isMusicSheet } from "./music.ts";
 import { resolveDiscImagePlatformHint, resolveDolphinPlatformHint } from "./path-hints.ts";
 
-/** Where the probed files lie: in a folder or in an archive. */
-interface FilePlace {
-  readText(filePath: string): Promise<string | undefined>;
-  readPrefix(filePath: string, byteLength: number): Promise<Buffer | undefined>;
-  resolveReference(ownerPath: string, referencePath: string): Promise<string | undefined>;
-  createKey(filePath: string): string;
-}
-
-const folder: FilePlace = {
-  readText: readTextFile,
-  readPrefix: (filePath, byteLength) => readFilePrefix(filePath, byteLength).catch(() => undefined),
-  resolveReference: findReferencedFilePath,
-  createKey: (filePath) => path.resolve(filePath),
-};
-
 /** Finds the console of a game file; absent means that the file is no game. */
 export class DesktopRomPlatformResolver {
   constructor(private readonly platforms: readonly PlatformDescriptor[]) {}
 
   resolveFilePath(filePath: string): Promise<PlatformDescriptor | undefined> {
-    return this.resolve(filePath, folder, new Set());
+    return this.resolve(filePath, new FolderPlace(), new Set());
   }
 
   resolveArchiveEntryPath(
     entryPath: string,
     archiveReader: ArchiveReader,
   ): Promise<PlatformDescriptor | undefined> {
-    const archive: FilePlace = {
-      readText: (filePath) => archiveReader.readEntryText(filePath),
-      readPrefix: (filePath, byteLength) => archiveReader.readEntryPrefix(filePath, byteLength),
-      resolveReference: async (ownerPath, referencePath) =>
-        resolveArchiveReferenceEntryPath(ownerPath, referencePath),
-      createKey: createArchiveEntryLookupKey,
-    };
-    return this.resolve(entryPath, archive, new Set());
+    return this.resolve(entryPath, new ArchivePlace(archiveReader), new Set());
   }
 
   private async resolve(
@@ -112,10 +83,10 @@ export class DesktopRomPlatformResolver {
   ): Promise<PlatformDescriptor | undefined> {
     const hint = resolveDiscImagePlatformHint(cuePath);
     if (hint && !this.find(hint)) return undefined;
-    const text = (await place.readText(cuePath)) ?? "";
-    if (isMusicSheet(text)) return undefined;
-    const [reference] = parseCueReferencePaths(text);
-    const trackPath = reference && (await place.resolveReference(cuePath, reference));
+    const sheet = await readSheet(cuePath, place);
+    if (sheet && isMusicSheet(sheet.text)) return undefined;
+    const [trackName] = sheet?.names ?? [];
+    const trackPath = trackName && (await findNamedFile(cuePath, trackName, place));
     const signature = trackPath ? await this.resolveSignature(trackPath, place) : undefined;
     return signature ?? this.find(hint ?? "ps1");
   }
@@ -137,8 +108,8 @@ export class DesktopRomPlatformResolver {
     sheetPath: string,
     place: FilePlace,
   ): Promise<PlatformDescriptor | undefined> {
-    const [reference] = await readReferences(sheetPath, place);
-    const imagePath = reference && (await place.resolveReference(sheetPath, reference));
+    const [imageName] = (await readSheet(sheetPath, place))?.names ?? [];
+    const imagePath = imageName && (await place.find(sheetPath, imageName));
     const signature = imagePath ? await this.resolveSignature(imagePath, place) : undefined;
     return signature ?? this.find("saturn");
   }
@@ -155,17 +126,16 @@ export class DesktopRomPlatformResolver {
 
     const hint = resolveDiscImagePlatformHint(playlistPath);
     if (hint && !this.find(hint)) return undefined;
-    const text = await place.readText(playlistPath);
-    if (text === undefined) return this.resolveByName(playlistPath);
-
-    const references = parseM3uReferencePaths(text);
-    if (isMusicPlaylist(references)) return undefined;
+    const playlist = await readSheet(playlistPath, place);
+    if (!playlist) return this.resolveByName(playlistPath);
+    if (isMusicPlaylist(playlist.names)) return undefined;
 
     let sawDreamcast = hint === "dreamcast";
     let sawSaturn = hint === "saturn";
-    for (const reference of references) {
-      const discPath = await place.resolveReference(playlistPath, reference);
-      if (!discPath) continue;
+    for (const name of playlist.names) {
+      const discPath =
+        (await findNamedFile(playlistPath, name, place)) ??
+        path.join(path.dirname(playlistPath), name);
       const discHint = resolveDiscImagePlatformHint(discPath);
       if (discHint && !this.find(discHint)) return undefined;
 
@@ -219,23 +189,20 @@ export class DesktopRomPlatformResolver {
   }
 }
 
-async function readReferences(sheetPath: string, place: FilePlace): Promise<string[]> {
-  return parseDescriptorReferencePaths(sheetPath, (await place.readText(sheetPath)) ?? "");
-}
-
 /** True when a cue sheet beside the given one describes the same image. */
 async function hasCueSheet(sheetPath: string, place: FilePlace): Promise<boolean> {
-  const cuePath = await place.resolveReference(sheetPath, `${path.parse(sheetPath).name}.cue`);
-  const cueText = (cuePath && (await place.readText(cuePath))) ?? "";
-  const [imageName = ""] = await readReferences(sheetPath, place);
-  return parseCueReferencePaths(cueText).includes(imageName);
+  const cuePath = await place.find(sheetPath, `${path.parse(sheetPath).name}.cue`);
+  const cueSheet = cuePath && (await readSheet(cuePath, place));
+  const [imageName = ""] = (await readSheet(sheetPath, place))?.names ?? [];
+  return cueSheet ? cueSheet.names.includes(imageName) : false;
 }
 
 /** Emulators refuse an image whose sheet promises more files than there are. */
 async function lacksSubchannels(sheetPath: string, place: FilePlace): Promise<boolean> {
+  const names = (await readSheet(sheetPath, place))?.names ?? [];
   const [hasImage, ...hasOthers] = await Promise.all(
-    (await readReferences(sheetPath, place)).map(async (reference) => {
-      const filePath = await place.resolveReference(sheetPath, reference);
+    names.map(async (name) => {
+      const filePath = await place.find(sheetPath, name);
       return filePath !== undefined && (await place.readPrefix(filePath, 1)) !== undefined;
     }),
   );

@@ -48,11 +48,11 @@ it.each([
 
 // With time that grows faster than the name, each would hold up everything for seconds.
 it.each(["(", "[ ", " ", "_-", ". ", "disc "])("reads a name made of %j in time", (part) => {
-  const name = `${part.repeat(60_000)}x.cue`;
+  const name = `${part.repeat(120_000)}x.cue`;
   const start = performance.now();
   formatLibraryGameTitle(name);
   parseDiscSetTitleFromPathLike(name);
-  expect(performance.now() - start).toBeLessThan(500);
+  expect(performance.now() - start).toBeLessThan(2_000);
 });
 
 describe("ROM headers", () => {

@@ -1,9 +1,8 @@
 import path from "node:path";
 import { normalizeArchiveEntryPath } from "../archive/archive-entry-paths.ts";
-import type { ArchiveReader } from "../archive/archive-reader.ts";
+import type { ArchivePlace } from "../archive/archive-place.ts";
+import { type DiscCompanionFileReference, readDiscImage } from "../disc-images/disc-image.ts";
 import { parseDiscSetTitleFromPathLike } from "../disc-images/disc-set-title.ts";
-import type { ArchiveCompanionReference } from "../managed/source-game.ts";
-import { collectArchiveDiscCompanionEntryReferences } from "./archive-disc-references.ts";
 
 /** Sheets of one archive whose names make them the discs of one game. */
 export interface ArchiveDiscSet {
@@ -45,16 +44,14 @@ export function findArchiveDiscSets(
 /** Every sheet with its tracks, laid out beside the playlist as in the archive. */
 export async function collectArchiveDiscSetReferences(
   { sheetPaths }: ArchiveDiscSet,
-  reader: ArchiveReader,
-): Promise<ArchiveCompanionReference[]> {
-  const references: ArchiveCompanionReference[] = [];
-  for (const entryPath of sheetPaths) {
-    const relativePath = normalizeArchiveEntryPath(entryPath);
+  place: ArchivePlace,
+): Promise<DiscCompanionFileReference[]> {
+  const references: DiscCompanionFileReference[] = [];
+  for (const sourceFilePath of sheetPaths) {
+    const relativePath = normalizeArchiveEntryPath(sourceFilePath);
     const folder = path.posix.dirname(relativePath);
-    references.push(
-      { entryPath, relativePath },
-      ...(await collectArchiveDiscCompanionEntryReferences(entryPath, reader, folder)),
-    );
+    const { companions, text } = await readDiscImage(sourceFilePath, place, folder);
+    references.push({ relativePath, sourceFilePath, state: "as named", text }, ...companions);
   }
   return references;
 }

@@ -8,12 +8,14 @@ import {
   createArchiveEntryLookupKey,
   normalizeArchiveEntryPath,
 } from "../archive/archive-entry-paths.ts";
+import { ArchivePlace } from "../archive/archive-place.ts";
 import type { ArchiveReader } from "../archive/archive-reader.ts";
 import type { DesktopArchiveReaderFactory } from "../archive/archive-reader-factory.ts";
 import {
   hasDiscCompanionTrackExtension,
   isDiscDescriptorFilePath,
 } from "../disc-images/descriptor-references.ts";
+import { type DiscImage, readDiscImage } from "../disc-images/disc-image.ts";
 import { createManagedMultiDiscM3uContent } from "../disc-images/generated-playlist.ts";
 import { hasGameExtension, normalizeFileExtension } from "../file-extension.ts";
 import { createManagedLibraryGameId } from "../managed/managed-library-game-id.ts";
@@ -22,14 +24,12 @@ import type {
   DesktopManagedRomRepository,
   ManagedRomImportResult,
 } from "../managed/managed-rom-repository.ts";
-import type { ArchiveCompanionReference } from "../managed/source-game.ts";
 import type { DesktopRomPlatformResolver } from "../platform-probe/rom-platform-resolver.ts";
 import {
   formatLibraryGameTitle,
   isSerialLikeDiscImageFileName,
   resolveLibraryGameTitleFromRom,
 } from "../rom-metadata/game-title.ts";
-import { collectArchiveDiscCompanionEntryReferences } from "./archive-disc-references.ts";
 import { collectArchiveDiscSetReferences, findArchiveDiscSets } from "./archive-disc-sets.ts";
 import { isResourceFork } from "./folder-walk.ts";
 import { createFindings, type FoundGame, type SourceFindings } from "./source-findings.ts";
@@ -70,6 +70,7 @@ class ArchiveVisit {
   private readonly archivePath: string;
   private readonly archiveName: string;
   private readonly findings: SourceFindings;
+  private readonly place: ArchivePlace;
   private readonly usedEntryKeys = new Set<string>();
   private readonly takenTitles = new Set<string>();
 
@@ -81,6 +82,7 @@ class ArchiveVisit {
   ) {
     this.archivePath = reader.archivePath;
     this.archiveName = path.basename(this.archivePath);
+    this.place = new ArchivePlace(reader);
     this.findings = createFindings({ restsOnFilePaths: [this.archivePath] });
   }
 
@@ -129,8 +131,8 @@ class ArchiveVisit {
       const platform = isKnown && (await this.probe(discSet.sheetPaths[0] ?? ""));
       if (!platform) continue;
 
-      const companionReferences = await collectArchiveDiscSetReferences(discSet, this.reader);
-      this.use(companionReferences);
+      const companionReferences = await collectArchiveDiscSetReferences(discSet, this.place);
+      this.use(companionReferences.map(({ sourceFilePath }) => sourceFilePath));
       await this.addGame(
         platform.id,
         () =>
@@ -156,13 +158,10 @@ class ArchiveVisit {
   private async addDiscImage(entryPath: string): Promise<void> {
     const platform = this.isUsed(entryPath) ? undefined : await this.probe(entryPath);
     if (!platform) return;
-    const companionReferences = await collectArchiveDiscCompanionEntryReferences(
-      entryPath,
-      this.reader,
-    );
-    this.use([{ entryPath }, ...companionReferences]);
+    const discImage = await readDiscImage(entryPath, this.place);
+    this.use([entryPath, ...discImage.companions.map(({ sourceFilePath }) => sourceFilePath)]);
     const description = `Imported from ${this.archiveName}.`;
-    await this.importEntry(entryPath, platform.id, description, companionReferences);
+    await this.importEntry(entryPath, platform.id, description, discImage);
   }
 
   /** Of several versions of a cartridge game in one archive, the first one is taken. */
@@ -172,7 +171,7 @@ class ArchiveVisit {
     const title = formatLibraryGameTitle(this.getTitleFileName(entryPath));
     const titleKey = `${platform.id}:${title.toLowerCase().replace(/[^\p{L}\p{N}]+/gu, " ")}`;
     if (this.takenTitles.has(titleKey)) return;
-    this.use([{ entryPath }]);
+    this.use([entryPath]);
     const isTaken = await this.importEntry(
       entryPath,
       platform.id,
@@ -185,14 +184,14 @@ class ArchiveVisit {
     entryPath: string,
     systemId: PlatformId,
     description: string,
-    companionReferences: readonly ArchiveCompanionReference[] = [],
+    discImage?: DiscImage,
   ): Promise<boolean> {
     const entryName = getEntryName(entryPath);
     const ensureRom = () =>
       this.repository.ensureManagedRom({
         archiveReader: this.reader,
-        companionReferences,
         deletedLibraryGameIds: this.deletedLibraryGameIds,
+        discImage,
         fallbackSourceKey: `${this.archivePath}#${entryPath}`,
         fileName: entryName,
         source: {
@@ -248,8 +247,8 @@ class ArchiveVisit {
     return this.platformResolver.resolveArchiveEntryPath(entryPath, this.reader);
   }
 
-  private use(entries: readonly { entryPath: string }[]): void {
-    for (const { entryPath } of entries) {
+  private use(entryPaths: readonly string[]): void {
+    for (const entryPath of entryPaths) {
       this.usedEntryKeys.add(createArchiveEntryLookupKey(entryPath));
     }
   }

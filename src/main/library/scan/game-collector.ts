@@ -1,9 +1,9 @@
 import type { DesktopArchiveReaderFactory } from "../archive/archive-reader-factory.ts";
-import { collectDiscCompanionFileReferences } from "../disc-images/companion-files.ts";
 import {
   isDiscDescriptorFilePath,
   isLikelyDiscCompanionTrackFilePath,
 } from "../disc-images/descriptor-references.ts";
+import { listCompanionFilePaths } from "../disc-images/disc-image.ts";
 import { hasGameExtension, normalizeFileExtension } from "../file-extension.ts";
 import type { DesktopManagedRomRepository } from "../managed/managed-rom-repository.ts";
 import type { DesktopRomPlatformResolver } from "../platform-probe/rom-platform-resolver.ts";
@@ -96,8 +96,7 @@ export class GameCollector {
   /** Unlike a file that the user chose, this one may be there only in part. */
   private async importWatchedFile(filePath: string, run: ScanRun): Promise<SourceFindings> {
     if (run.signal?.aborted) return createFindings();
-    const companions = await collectDiscCompanionFileReferences(filePath);
-    const companionFilePaths = companions.map(({ sourceFilePath }) => sourceFilePath);
+    const companionFilePaths = await listCompanionFilePaths(filePath);
     // The watcher signals once all of the game is there.
     if (await this.isAnyStillWritten([filePath, ...companionFilePaths], run)) {
       return createFindings({ companionFilePaths });

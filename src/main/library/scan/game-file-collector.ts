@@ -1,6 +1,6 @@
 import path from "node:path";
 import type { PlatformId } from "@retrovane/shared/platform";
-import { collectDiscCompanionFileReferences } from "../disc-images/companion-files.ts";
+import { listCompanionFilePaths } from "../disc-images/disc-image.ts";
 import type { DesktopManagedRomRepository, ManagedRom } from "../managed/managed-rom-repository.ts";
 import type { DesktopRomPlatformResolver } from "../platform-probe/rom-platform-resolver.ts";
 import { resolveLibraryGameTitleFromRom } from "../rom-metadata/game-title.ts";
@@ -19,8 +19,7 @@ export class GameFileCollector {
     deletedLibraryGameIds: ReadonlySet<string>,
   ): Promise<SourceFindings> {
     const platform = await this.platformResolver.resolveFilePath(filePath);
-    const companions = await collectDiscCompanionFileReferences(filePath);
-    const companionFilePaths = companions.map(({ sourceFilePath }) => sourceFilePath);
+    const companionFilePaths = await listCompanionFilePaths(filePath);
     if (!platform) {
       return createFindings({ restsOnFilePaths: [filePath, ...companionFilePaths] });
     }

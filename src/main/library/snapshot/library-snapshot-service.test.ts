@@ -334,23 +334,16 @@ it.each([
   expect([existsSync(at("a.zip")), existsSync(at("b.7z"))]).toEqual([!isDeleted, !isDeleted]);
 });
 
-it("deletes no file that holds more than the library, or that a game still needs", async () => {
+it("deletes no archive that holds more than its listing shows", async () => {
   await library.changeLibrarySettings({ deleteSourceFilesAfterImport: true });
   const zip = (...names: string[]) => createRawZip(names.map((name) => ({ name })));
-  const names = ["letters.zip", "paths.zip", "List.m3u", "Disc.chd"];
+  const names = ["letters.zip", "paths.zip"];
   await writeFiles(folder, {
     "letters.zip": zip("Game.gba", "GAME.gba"),
     "paths.zip": zip("Other.gba", "../Better.gba"),
-    "List.m3u": at("Disc.chd"),
-    "Disc.chd": "disc",
   });
-  const { libraryGames } = await importFiles(...names);
-  expect(libraryGames).toHaveLength(3);
-  expect(names.filter((name) => existsSync(at(name)))).toEqual([
-    "letters.zip",
-    "paths.zip",
-    "Disc.chd",
-  ]);
+  expect((await importFiles(...names)).libraryGames).toHaveLength(2);
+  expect(names.filter((name) => existsSync(at(name)))).toEqual(names);
 });
 
 it("deletes no file that was replaced in the meantime", async () => {

@@ -1,6 +1,6 @@
 import { rm } from "node:fs/promises";
 import type { DesktopArchiveReaderFactory } from "../archive/archive-reader-factory.ts";
-import { collectDiscCompanionFileReferences } from "../disc-images/companion-files.ts";
+import { collectDiscCompanionFileReferences } from "../disc-images/disc-image.ts";
 import { readChecksum } from "../file-content.ts";
 import { type FileVersion, findFile, isSameVersion } from "../find-file.ts";
 import type { DesktopManagedRomRepository } from "../managed/managed-rom-repository.ts";

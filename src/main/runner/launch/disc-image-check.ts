@@ -1,8 +1,8 @@
 import { access } from "node:fs/promises";
 import path from "node:path";
 import type { RomSourceDescriptor } from "@retrovane/shared/library";
-import { collectDiscCompanionFileReferences } from "../../library/disc-images/companion-files.ts";
 import { isDiscDescriptorFilePath } from "../../library/disc-images/descriptor-references.ts";
+import { collectDiscCompanionFileReferences } from "../../library/disc-images/disc-image.ts";
 
 const mostNamesShown = 4;
 
@@ -13,9 +13,10 @@ export async function validateDiscImageCompanionsForLaunch(
   if (source.kind !== "file" || !isDiscDescriptorFilePath(source.filePath)) return;
   const references = await collectDiscCompanionFileReferences(source.filePath);
   const isMissing = await Promise.all(
-    references.map(({ sourceFilePath }) =>
+    references.map(({ sourceFilePath, state }) =>
       access(sourceFilePath).then(
-        () => false,
+        // The emulator looks only where the sheet says.
+        () => state === "moved",
         () => true,
       ),
     ),

@@ -1,0 +1,66 @@
+import { readdir, readFile } from "node:fs/promises";
+import path from "node:path";
+import { readFilePrefix } from "../file-content.ts";
+import { findFile } from "../find-file.ts";
+
+export const maximumSheetByteLength = 2 * 1024 * 1024;
+
+/** Where the files of a disc image lie: in folders or in an archive. */
+export interface FilePlace {
+  /** Absent when there is no such file, or it is far too large for a sheet or a playlist. */
+  readSheet(filePath: string): Promise<Buffer | undefined>;
+  readPrefix(filePath: string, byteLength: number): Promise<Buffer | undefined>;
+  /** The file that a sheet means by a name. Many come from systems with other slashes and letter case. */
+  find(sheetPath: string, name: string): Promise<string | undefined>;
+  /** Equal for two ways of writing one path. */
+  createKey(filePath: string): string;
+  /** Its files may be anything of the user's, so that no sheet may have them from everywhere. */
+  readonly isOpen: boolean;
+}
+
+export class FolderPlace implements FilePlace {
+  readonly isOpen = true;
+  private readonly namesByFolder = new Map<string, Promise<Map<string, string>>>();
+
+  async readSheet(filePath: string): Promise<Buffer | undefined> {
+    const file = await findFile(filePath);
+    if (!file || file.size > maximumSheetByteLength) return undefined;
+    return readFile(filePath).catch(() => undefined);
+  }
+
+  readPrefix(filePath: string, byteLength: number): Promise<Buffer | undefined> {
+    return readFilePrefix(filePath, byteLength).catch(() => undefined);
+  }
+
+  async find(sheetPath: string, name: string): Promise<string | undefined> {
+    let foundPath = path.dirname(sheetPath);
+    const exactPath = path.resolve(foundPath, name);
+    if (await findFile(exactPath)) return exactPath;
+    for (const segment of path.posix.normalize(name.replaceAll("\\", "/")).split("/")) {
+      const foundName = (await this.listNames(foundPath)).get(foldName(segment));
+      if (foundName === undefined) return undefined;
+      foundPath = path.join(foundPath, foundName);
+    }
+    return foundPath;
+  }
+
+  createKey(filePath: string): string {
+    return path.resolve(filePath);
+  }
+
+  /** Read once: a playlist may name thousands of files that aren't there. */
+  private listNames(folderPath: string): Promise<Map<string, string>> {
+    const known = this.namesByFolder.get(folderPath);
+    if (known) return known;
+    const names = readdir(folderPath).then(
+      (found) => new Map(found.map((name) => [foldName(name), name])),
+      () => new Map<string, string>(),
+    );
+    this.namesByFolder.set(folderPath, names);
+    return names;
+  }
+}
+
+function foldName(name: string): string {
+  return name.normalize().toLowerCase();
+}
