@@ -4,7 +4,13 @@ import path from "node:path";
 import { type LibraryGame, resolveRomSourceHostFilePath } from "@retrovane/shared/library";
 import { beforeEach, expect, it, vi } from "vitest";
 import { validateDiscImageCompanionsForLaunch } from "../../runner/launch/disc-image-check.ts";
-import { createTestFolder, createZip, type TestFiles, writeFiles } from "../testing/test-files.ts";
+import {
+  createTestFolder,
+  createZip,
+  type TestFiles,
+  writeFiles,
+  writeOldFiles,
+} from "../testing/test-files.ts";
 import { startTestLibrary, type TestLibrary } from "../testing/test-library.ts";
 import { parseDescriptorReferencePaths } from "./descriptor-references.ts";
 
@@ -99,4 +105,35 @@ it("starts disc sets, whose playlists name the library's own files wherever they
   expect(libraryGames).toMatchObject([{ discSet: { discCount: 2 } }]);
   const [game] = libraryGames as [LibraryGame];
   await validateDiscImageCompanionsForLaunch(game.source);
+});
+
+it("finds a lost track that turns up in a watch folder in other letter case", async () => {
+  const watchFolder = at("user-data/watch-folder");
+  const scan = async () => {
+    library.watchService.notifyChanged();
+    return (await library.snapshotService.getSnapshot()).libraryGames;
+  };
+  await writeOldFiles(watchFolder, { "Game.cue": cue("Game.bin") });
+  const warn = vi.spyOn(console, "warn").mockReturnValue();
+  expect(await scan()).toEqual([]);
+  warn.mockRestore();
+  await writeOldFiles(watchFolder, { "GAME.BIN": "PLAYSTATION" });
+  expect(await Promise.all((await scan()).map(readFirstTrack))).toEqual(["PLAYSTATION"]);
+});
+
+it.each([
+  ["Game.ccd", "Game.img"],
+  ["Game.toc", "Game.bin"],
+  ["Game.mds", "Game.mdf"],
+])("takes in the disc when only %s is chosen, or says what is missing", async (sheet, image) => {
+  await writeFiles(folder, { [sheet]: `DATAFILE "${image}"` });
+  await expect(importFiles(sheet)).rejects.toThrow(image);
+  await writeFiles(folder, { [image]: "PLAYSTATION" });
+  expect((await importFiles(sheet)).libraryGames).toMatchObject([{ fileName: image }]);
+  expect([existsSync(at(sheet)), existsSync(at(image))]).toEqual([true, true]);
+});
+
+it("says so when a sheet's disc is no game", async () => {
+  await writeFiles(folder, { "Data.ccd": "[CloneCD]", "Data.img": "letters" });
+  await expect(importFiles("Data.ccd")).rejects.toThrow('No game was found in "Data.img".');
 });

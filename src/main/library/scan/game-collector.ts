@@ -1,3 +1,4 @@
+import path from "node:path";
 import type { DesktopArchiveReaderFactory } from "../archive/archive-reader-factory.ts";
 import {
   isDiscDescriptorFilePath,
@@ -8,6 +9,7 @@ import { hasGameExtension, normalizeFileExtension } from "../file-extension.ts";
 import type { DesktopManagedRomRepository } from "../managed/managed-rom-repository.ts";
 import type { DesktopRomPlatformResolver } from "../platform-probe/rom-platform-resolver.ts";
 import { DesktopArchiveLibraryGameCollector } from "./archive-game-collector.ts";
+import { findDescribedImage } from "./described-image.ts";
 import { listFilesWithin } from "./folder-walk.ts";
 import { GameFileCollector } from "./game-file-collector.ts";
 import { mapSideBySide } from "./map-side-by-side.ts";
@@ -79,9 +81,8 @@ export class GameCollector {
   ): Promise<FindingsByFilePath> {
     return visitDescriptorsFirst(filePaths, (someFilePaths) =>
       findSideBySide(someFilePaths, async (filePath) => {
-        if (!this.isWanted(filePath, options)) return createFindings();
         const rom = await this.repository.resolveExistingManagedRom(filePath);
-        if (!rom) return this.importFile(filePath, run);
+        if (!rom) return this.importChosenFile(filePath, run, options);
         const isTrack = await this.repository.isManagedDiscCompanionFilePath(filePath);
         return isTrack ? createFindings() : this.fileCollector.findManagedGame(rom);
       }),
@@ -91,6 +92,25 @@ export class GameCollector {
   private isWanted(filePath: string, { zipArchivesEnabled }: DesktopLibraryScanOptions): boolean {
     const isArchive = this.archiveReaderFactory.isSupportedArchivePath(filePath);
     return isArchive ? zipArchivesEnabled === true : hasGameExtension(filePath);
+  }
+
+  private async importChosenFile(
+    filePath: string,
+    run: ScanRun,
+    options: DesktopLibraryScanOptions,
+  ): Promise<SourceFindings> {
+    const findings = this.isWanted(filePath, options)
+      ? await this.importFile(filePath, run)
+      : createFindings();
+    if (findings.games.length > 0 || findings.problems.length > 0) return findings;
+    const imagePath = await findDescribedImage(filePath);
+    if (!imagePath) return findings;
+    const imageFindings = await this.importFile(imagePath, run);
+    if (imageFindings.games.length === 0 && imageFindings.problems.length === 0) {
+      throw new Error(`No game was found in "${path.basename(imagePath)}".`);
+    }
+    const companionFilePaths = [imagePath, ...(await listCompanionFilePaths(filePath))];
+    return { ...imageFindings, companionFilePaths };
   }
 
   /** Unlike a file that the user chose, this one may be there only in part. */

@@ -43,7 +43,10 @@ export class GameFileCollector {
             restsOnFilePaths: rom.filePaths,
           });
     } catch (error) {
-      return createFindings({ companionFilePaths, problems: [error as Error] });
+      // A missing file may turn up under a name that differs in its letter case.
+      const filePaths = [filePath, ...companionFilePaths];
+      const restsOnFilePaths = [...new Set([...filePaths, ...filePaths.map(path.dirname)])];
+      return createFindings({ companionFilePaths, problems: [error as Error], restsOnFilePaths });
     }
   }
 
