@@ -5,19 +5,22 @@ import type { RunnerStatusSnapshot } from "@retrovane/shared/emulation";
 import { defaultDesktopAudioVideoSettingsSnapshot as settings } from "@retrovane/shared/settings";
 import { app, protocol } from "electron";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import type { DesktopServices } from "../create-services.ts";
 import { DesktopManagedLibraryPathResolver } from "../library/managed/managed-library-paths.ts";
 import { createTestFolder } from "../library/testing/test-files.ts";
 import { JsonRecordFile } from "../persistence/json-record-file.ts";
 import { DesktopGameplayPowerSaveBlocker } from "../power/gameplay-power-save-blocker.ts";
 import { DesktopDisplayModeService } from "../settings/display-mode.ts";
 import { FakeWindow } from "../windows/testing/fake-window.ts";
-import { type LongLivedObjects, registerApplicationLifecycle } from "./lifecycle.ts";
+import { registerApplicationLifecycle } from "./lifecycle.ts";
 
 vi.mock("electron", async (importOriginal) => ({
   ...(await importOriginal<object>()),
   BrowserWindow: (await import("../windows/testing/fake-window.ts")).FakeWindow,
 }));
-vi.mock("../ipc/register-ipc-handlers.ts", () => ({ registerDesktopIpcHandlers: () => {} }));
+vi.mock("../ipc/answer-page.ts", () => ({ answerPage: () => {} }));
+vi.mock("../ipc/tell-page.ts", () => ({ tellPage: () => {} }));
+vi.mock("./background-work.ts", () => ({ startBackgroundWork: () => {} }));
 
 const quit = vi.spyOn(app, "quit");
 const error = vi.spyOn(console, "error");
@@ -35,7 +38,7 @@ function start(): DesktopGameplayPowerSaveBlocker {
     desktopGameplayPowerSaveBlocker,
     desktopManagedLibraryPathResolver: new DesktopManagedLibraryPathResolver(),
     runnerProcessManager: runner,
-  } as unknown as LongLivedObjects);
+  } as unknown as DesktopServices);
   return desktopGameplayPowerSaveBlocker;
 }
 
@@ -111,13 +114,14 @@ it.each([
   expect(quit).toHaveBeenCalledTimes(count);
 });
 
-it("says that it can't start, and quits", async () => {
-  const failure = new Error("no runner");
+it("says why it can't start, and ends with a failure", async () => {
+  const exit = vi.spyOn(app, "exit").mockImplementation(() => {});
+  const failure = new Error("No browser found.");
   runner.startIfPresent.mockImplementationOnce(() => {
     throw failure;
   });
   start();
-  await expect.poll(() => quit).toHaveBeenCalledOnce();
-  expect(error.mock.calls).toEqual([["Failed to start Retrovane Desktop.", failure]]);
+  await expect.poll(() => exit).toHaveBeenCalledExactlyOnceWith(1);
+  expect(error.mock.calls).toEqual([["Failed to start Retrovane Desktop.", failure.message]]);
   expect(FakeWindow.getAllWindows()).toEqual([]);
 });

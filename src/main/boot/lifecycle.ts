@@ -1,7 +1,8 @@
 import { setTimeout as delay } from "node:timers/promises";
 import { app, BrowserWindow } from "electron";
-import { registerDesktopIpcHandlers } from "../ipc/register-ipc-handlers.ts";
-import type { DesktopManagedLibraryPathResolver } from "../library/managed/managed-library-paths.ts";
+import type { DesktopServices } from "../create-services.ts";
+import { answerPage } from "../ipc/answer-page.ts";
+import { tellPage } from "../ipc/tell-page.ts";
 import {
   registerDesktopArtworkProtocol,
   registerDesktopClipLibraryProtocol,
@@ -10,76 +11,70 @@ import {
   registerDesktopScreenshotPreviewProtocol,
 } from "../library/media/media-protocols.ts";
 import { finishRecordUpdates } from "../persistence/json-record-file.ts";
-import type { DesktopGameplayPowerSaveBlocker } from "../power/gameplay-power-save-blocker.ts";
-import type { RunnerProcessManager } from "../runner/runner-process-manager.ts";
-import type { DesktopAudioVideoSettingsService } from "../settings/audio-video-settings.ts";
-import type { DesktopDisplayModeService } from "../settings/display-mode.ts";
 import { approveDesktopWindowClose } from "../windows/close-handshake.ts";
 import { createConfiguredMainWindow, createMainWindow } from "../windows/main-window.ts";
+import { startBackgroundWork } from "./background-work.ts";
 
 const longestWaitAtQuitMs = 5000;
 
-/** What exists from the load of the script to the end of the process. */
-export interface LongLivedObjects {
-  desktopAudioVideoSettingsService: DesktopAudioVideoSettingsService;
-  desktopDisplayModeService: DesktopDisplayModeService;
-  desktopGameplayPowerSaveBlocker: DesktopGameplayPowerSaveBlocker;
-  desktopManagedLibraryPathResolver: DesktopManagedLibraryPathResolver;
-  runnerProcessManager: RunnerProcessManager;
-}
-
-export function registerApplicationLifecycle(objects: LongLivedObjects): void {
+export function registerApplicationLifecycle(services: DesktopServices): void {
   app
     .whenReady()
-    .then(() => start(objects))
+    .then(() => start(services))
     .catch((error) => {
-      console.error("Failed to start Retrovane Desktop.", error);
-      app.quit();
+      console.error("Failed to start Retrovane Desktop.", describeStartFailure(error));
+      app.exit(1);
     });
   app.on("before-quit", (event) => {
     if (event.defaultPrevented) return;
     for (const window of BrowserWindow.getAllWindows()) approveDesktopWindowClose(window);
-    objects.desktopGameplayPowerSaveBlocker.stop();
-    objects.runnerProcessManager.stop();
+    services.desktopGameplayPowerSaveBlocker.stop();
+    services.runnerProcessManager.stop();
   });
   app.on("will-quit", finishRecordsAtQuit);
   app.on("second-instance", showOpenWindow);
   app.on("window-all-closed", quitWhenAllWindowsClose);
 }
 
-async function start(objects: LongLivedObjects): Promise<void> {
-  const paths = objects.desktopManagedLibraryPathResolver;
+async function start(services: DesktopServices): Promise<void> {
+  const paths = services.desktopManagedLibraryPathResolver;
   registerDesktopArtworkProtocol(paths);
   registerDesktopClipLibraryProtocol(paths);
   registerDesktopSaveStatePreviewProtocol(paths);
   registerDesktopSaveStateLibraryPreviewProtocol(paths);
   registerDesktopScreenshotPreviewProtocol(paths);
 
-  registerDesktopIpcHandlers(objects.runnerProcessManager, paths);
-  // After the handlers' own subscription, so that the page hears of a change first.
-  objects.runnerProcessManager.subscribe((status) =>
-    objects.desktopGameplayPowerSaveBlocker.handleRunnerStatusSnapshot(status),
+  startBackgroundWork(services);
+  tellPage(services);
+  answerPage(services);
+  // After the page's own subscription, so that the page hears of a change first.
+  services.runnerProcessManager.subscribe((status) =>
+    services.desktopGameplayPowerSaveBlocker.handleRunnerStatusSnapshot(status),
   );
-  objects.runnerProcessManager.startIfPresent();
-  await openMainWindow(objects);
+  services.runnerProcessManager.startIfPresent();
+  await openMainWindow(services);
   // One after another, or two clicks at once would open two windows.
   let lastActivation = Promise.resolve();
   app.on("activate", () => {
-    lastActivation = lastActivation.catch(() => {}).then(() => reopenWindowIfNeeded(objects));
+    lastActivation = lastActivation.catch(() => {}).then(() => reopenWindowIfNeeded(services));
   });
 }
 
-function openMainWindow(objects: LongLivedObjects): Promise<BrowserWindow> {
+function describeStartFailure(error: unknown): string {
+  return error instanceof Error ? error.message : String(error);
+}
+
+function openMainWindow(services: DesktopServices): Promise<BrowserWindow> {
   return createConfiguredMainWindow(
-    objects.desktopAudioVideoSettingsService,
-    objects.desktopDisplayModeService,
+    services.desktopAudioVideoSettingsService,
+    services.desktopDisplayModeService,
   );
 }
 
-async function reopenWindowIfNeeded(objects: LongLivedObjects): Promise<void> {
+async function reopenWindowIfNeeded(services: DesktopServices): Promise<void> {
   if (BrowserWindow.getAllWindows().length > 0) return;
   try {
-    await openMainWindow(objects);
+    await openMainWindow(services);
   } catch (error) {
     console.error("Failed to reopen Retrovane Desktop window.", error);
     createMainWindow();

@@ -1,15 +1,15 @@
 import { app } from "electron";
 import type { DesktopServiceConfigurationSnapshotService } from "../backend/service-configuration.ts";
-import { handleRequests } from "./handle-requests.ts";
+import type { PageRequestHandlers } from "./handle-requests.ts";
 
-export function registerDesktopAccountIpcHandlers({
+export function createApplicationHandlers({
   desktopServiceConfigurationSnapshotService,
 }: {
   desktopServiceConfigurationSnapshotService: DesktopServiceConfigurationSnapshotService;
-}): void {
-  handleRequests("application", {
+}): PageRequestHandlers<"application"> {
+  return {
     getAppVersion: () => app.getVersion(),
     getDesktopServiceConfigurationSnapshot: () =>
       desktopServiceConfigurationSnapshotService.getSnapshot(),
-  });
+  };
 }

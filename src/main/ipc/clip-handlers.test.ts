@@ -8,7 +8,8 @@ import { DesktopClipLibraryService } from "../library/clips/clip-library.ts";
 import { DesktopManagedLibraryPathResolver } from "../library/managed/managed-library-paths.ts";
 import { createTestFolder, readFiles } from "../library/testing/test-files.ts";
 import type { RunnerProcessManager } from "../runner/runner-process-manager.ts";
-import { registerDesktopClipIpcHandlers } from "./clip-handlers.ts";
+import { createClipHandlers } from "./clip-handlers.ts";
+import { handleRequests } from "./handle-requests.ts";
 import { receivePageRequests } from "./testing/page-requests.ts";
 
 const session = { coreId: "mgba", gameId: "game", platformId: "gb", title: "Harbor Lights" };
@@ -47,7 +48,7 @@ const services = {
     stopClipRecordingToFile: writeClip,
   } as unknown as RunnerProcessManager,
 };
-registerDesktopClipIpcHandlers(services);
+handleRequests(createClipHandlers(services));
 
 beforeEach(async () => {
   folder = await createTestFolder();

@@ -3,16 +3,16 @@ import {
   saveReplayClip,
   stopClipRecording,
 } from "../library/clips/clip-capture.ts";
-import { handleRequests } from "./handle-requests.ts";
+import type { PageRequestHandlers } from "./handle-requests.ts";
 
-export function registerDesktopClipIpcHandlers(services: ClipCaptureServices): void {
+export function createClipHandlers(services: ClipCaptureServices): PageRequestHandlers<"clips"> {
   const {
     desktopClipCaptureStatusService: captureStatus,
     desktopClipLibraryService: library,
     runnerProcessManager,
   } = services;
 
-  handleRequests("clips", {
+  return {
     deleteClipLibraryEntry: (request) => library.deleteClipLibraryEntry(request),
     exportClipLibraryEntry: (request) => library.exportClipLibraryEntry(request),
     getClipCaptureStatusSnapshot: () => captureStatus.getSnapshot(),
@@ -27,5 +27,5 @@ export function registerDesktopClipIpcHandlers(services: ClipCaptureServices): v
     },
     stopClipRecording: (request) => stopClipRecording(services, request),
     updateClipLibraryEntry: (request) => library.updateClipLibraryEntry(request),
-  });
+  };
 }

@@ -6,10 +6,14 @@ import {
 import { type IpcMainInvokeEvent, ipcMain } from "electron";
 import { requireOwnPage } from "./request-sender.ts";
 
-/** Answers one family of requests; a handler too few or too many doesn't compile. */
+/** The answers to one family of requests; one too few or too many doesn't compile. */
+export type PageRequestHandlers<Family extends DesktopIpcFamily> = DesktopIpcHandlers<
+  Family,
+  IpcMainInvokeEvent
+>;
+
 export function handleRequests<Family extends DesktopIpcFamily>(
-  _family: Family,
-  handlers: DesktopIpcHandlers<Family, IpcMainInvokeEvent>,
+  handlers: PageRequestHandlers<Family>,
 ): void {
   type Handler = (payload: unknown, event: IpcMainInvokeEvent) => unknown;
   for (const [key, handler] of Object.entries<Handler>(handlers as Record<string, Handler>)) {

@@ -1,12 +1,12 @@
 import type { DesktopLibrarySnapshotService } from "../library/snapshot/library-snapshot-service.ts";
-import { handleRequests } from "./handle-requests.ts";
+import type { PageRequestHandlers } from "./handle-requests.ts";
 
-export function registerDesktopLibraryIpcHandlers({
+export function createLibraryHandlers({
   desktopLibrarySnapshotService: library,
 }: {
   desktopLibrarySnapshotService: DesktopLibrarySnapshotService;
-}): void {
-  handleRequests("library", {
+}): PageRequestHandlers<"library"> {
+  return {
     getLibrarySnapshot: () => library.getSnapshot(),
     addImportedSources: () => library.addImportedSources(),
     addImportedSourcePaths: ({ importedSourcePaths }) =>
@@ -21,5 +21,5 @@ export function registerDesktopLibraryIpcHandlers({
     updateLibraryGameLaunchPreferences: (payload) =>
       library.updateLibraryGameLaunchPreferences(payload),
     updateLibraryGameDiscSet: (payload) => library.updateLibraryGameDiscSet(payload),
-  });
+  };
 }

@@ -1,12 +1,12 @@
 import { type ClipCaptureServices, keepClips } from "../library/clips/clip-capture.ts";
 import { type GameLaunchServices, launchGame } from "../runner/launch/launch-game.ts";
-import { handleRequests } from "./handle-requests.ts";
+import type { PageRequestHandlers } from "./handle-requests.ts";
 
-export function registerDesktopRunnerIpcHandlers(
+export function createRunnerHandlers(
   services: GameLaunchServices & ClipCaptureServices,
-): void {
+): PageRequestHandlers<"runner"> {
   const { runnerProcessManager: runner } = services;
-  handleRequests("runner", {
+  return {
     getRunnerStatusSnapshot: () => runner.getStatusSnapshot(),
     getNativeControllerMetadata: () => runner.getControllerMetadata(),
     getDiscControlSnapshot: (payload) => runner.getDiscControlSnapshot(payload),
@@ -28,5 +28,5 @@ export function registerDesktopRunnerIpcHandlers(
     setVideoPerformanceMode: (payload) => runner.setVideoPerformanceMode(payload),
     setInputState: (payload) => runner.setInputState(payload),
     setPlaybackSpeed: (payload) => runner.setPlaybackSpeed(payload),
-  });
+  };
 }

@@ -1,9 +1,9 @@
 import type { DesktopSaveStateLibraryService } from "../library/save-states/save-state-library.ts";
 import type { DesktopSaveStateSlotService } from "../library/save-states/save-state-slots.ts";
 import type { RunnerProcessManager } from "../runner/runner-process-manager.ts";
-import { handleRequests } from "./handle-requests.ts";
+import type { PageRequestHandlers } from "./handle-requests.ts";
 
-export function registerDesktopSaveStateIpcHandlers({
+export function createSaveStateHandlers({
   desktopSaveStateLibraryService: library,
   desktopSaveStateSlotService: slots,
   runnerProcessManager,
@@ -11,8 +11,8 @@ export function registerDesktopSaveStateIpcHandlers({
   desktopSaveStateLibraryService: DesktopSaveStateLibraryService;
   desktopSaveStateSlotService: DesktopSaveStateSlotService;
   runnerProcessManager: RunnerProcessManager;
-}): void {
-  handleRequests("saveStates", {
+}): PageRequestHandlers<"saveStates"> {
+  return {
     copySaveStateSlotToLibrary: (request) => library.copySaveStateSlotToLibrary(request),
     deleteSaveState: (request) => slots.deleteSaveState(request),
     deleteSaveStateLibraryEntry: (request) => library.deleteSaveStateLibraryEntry(request),
@@ -24,5 +24,5 @@ export function registerDesktopSaveStateIpcHandlers({
     revealSaveStateLibraryEntry: (request) => library.revealSaveStateLibraryEntry(request),
     saveState: (request) => runnerProcessManager.saveState(request),
     updateSaveStateLibraryEntry: (request) => library.updateSaveStateLibraryEntry(request),
-  });
+  };
 }

@@ -1,20 +1,20 @@
 import type { DesktopScreenshotLibraryService } from "../library/screenshots/screenshot-library.ts";
 import type { RunnerProcessManager } from "../runner/runner-process-manager.ts";
-import { handleRequests } from "./handle-requests.ts";
+import type { PageRequestHandlers } from "./handle-requests.ts";
 
-export function registerDesktopScreenshotIpcHandlers({
+export function createScreenshotHandlers({
   desktopScreenshotLibraryService: library,
   runnerProcessManager,
 }: {
   desktopScreenshotLibraryService: DesktopScreenshotLibraryService;
   runnerProcessManager: RunnerProcessManager;
-}): void {
-  handleRequests("screenshots", {
+}): PageRequestHandlers<"screenshots"> {
+  return {
     captureScreenshot: (request) => runnerProcessManager.captureScreenshot(request),
     deleteScreenshot: (request) => library.deleteScreenshot(request),
     exportScreenshot: (request) => library.exportScreenshot(request),
     listScreenshots: (request) => library.listScreenshots(request ?? {}),
     openScreenshotsFolder: () => library.openScreenshotsFolder(),
     revealScreenshotInFolder: (request) => library.revealScreenshotInFolder(request),
-  });
+  };
 }

@@ -12,7 +12,8 @@ import { DesktopAudioVideoSettingsService } from "../settings/audio-video-settin
 import { DesktopDisplayModeService } from "../settings/display-mode.ts";
 import { DesktopSettingsFile } from "../settings/settings-file.ts";
 import { FakeWindow } from "../windows/testing/fake-window.ts";
-import { registerDesktopSettingsIpcHandlers } from "./settings-handlers.ts";
+import { handleRequests } from "./handle-requests.ts";
+import { createSettingsHandlers } from "./settings-handlers.ts";
 import { receivePageRequests } from "./testing/page-requests.ts";
 
 vi.mock("electron", async (importOriginal) => ({
@@ -31,16 +32,20 @@ beforeEach(async () => {
   vi.clearAllMocks();
 });
 
-registerDesktopSettingsIpcHandlers({
-  desktopAppSettingsService: new DesktopAppSettingsService(new DesktopSettingsFile()),
-  desktopAudioVideoSettingsService: new DesktopAudioVideoSettingsService(new DesktopSettingsFile()),
-  desktopDisplayModeService: new DesktopDisplayModeService(),
-  desktopLibraryWatchService: { notifyChanged } as unknown as DesktopLibraryWatchService,
-  runnerProcessManager: {
-    setHardwareRenderFrameRateLimit,
-    setVideoPerformanceMode,
-  } as unknown as RunnerProcessManager,
-} as Parameters<typeof registerDesktopSettingsIpcHandlers>[0]);
+handleRequests(
+  createSettingsHandlers({
+    desktopAppSettingsService: new DesktopAppSettingsService(new DesktopSettingsFile()),
+    desktopAudioVideoSettingsService: new DesktopAudioVideoSettingsService(
+      new DesktopSettingsFile(),
+    ),
+    desktopDisplayModeService: new DesktopDisplayModeService(),
+    desktopLibraryWatchService: { notifyChanged } as unknown as DesktopLibraryWatchService,
+    runnerProcessManager: {
+      setHardwareRenderFrameRateLimit,
+      setVideoPerformanceMode,
+    } as unknown as RunnerProcessManager,
+  } as Parameters<typeof createSettingsHandlers>[0]),
+);
 
 it("brings new video settings to the running game, and a new display mode to the window", async () => {
   const window = new FakeWindow();

@@ -10,7 +10,7 @@ import type { DesktopAudioVideoSettingsService } from "../settings/audio-video-s
 import type { DesktopControllerSettingsService } from "../settings/controller-settings.ts";
 import type { DesktopDisplayModeService } from "../settings/display-mode.ts";
 import type { DesktopInputMappingProfileService } from "../settings/input-mapping-profile.ts";
-import { handleRequests } from "./handle-requests.ts";
+import type { PageRequestHandlers } from "./handle-requests.ts";
 import { findIpcSenderWindow } from "./request-sender.ts";
 
 interface SettingsServices {
@@ -23,7 +23,9 @@ interface SettingsServices {
   runnerProcessManager: RunnerProcessManager;
 }
 
-export function registerDesktopSettingsIpcHandlers(services: SettingsServices): void {
+export function createSettingsHandlers(
+  services: SettingsServices,
+): PageRequestHandlers<"settings"> {
   const {
     desktopAppSettingsService: appSettings,
     desktopAudioVideoSettingsService: audioVideoSettings,
@@ -31,7 +33,7 @@ export function registerDesktopSettingsIpcHandlers(services: SettingsServices): 
     desktopInputMappingProfileService: inputMappingProfile,
   } = services;
 
-  handleRequests("settings", {
+  return {
     getAppSettings: () => appSettings.getSettings(),
     saveAppSettings: (settings) =>
       saveAndUpdateLibrary(services, () => appSettings.saveSettings(settings)),
@@ -52,7 +54,7 @@ export function registerDesktopSettingsIpcHandlers(services: SettingsServices): 
     saveControllerSettings: (settings) => controllerSettings.saveSettings(settings),
     getInputMappingProfile: () => inputMappingProfile.getProfile(),
     saveInputMappingProfile: (profile) => inputMappingProfile.saveProfile(profile),
-  });
+  };
 }
 
 /** Which games the library shows hangs on its settings. */

@@ -1,8 +1,9 @@
 import { expect, it, vi } from "vitest";
 import { registerCloseHandshake } from "../windows/close-handshake.ts";
 import { FakeWindow } from "../windows/testing/fake-window.ts";
+import { handleRequests } from "./handle-requests.ts";
 import { receivePageRequests } from "./testing/page-requests.ts";
-import { registerDesktopWindowIpcHandlers } from "./window-handlers.ts";
+import { createWindowHandlers } from "./window-handlers.ts";
 
 vi.mock("electron", async (importOriginal) => ({
   ...(await importOriginal<object>()),
@@ -10,7 +11,7 @@ vi.mock("electron", async (importOriginal) => ({
 }));
 
 const { ask } = receivePageRequests();
-registerDesktopWindowIpcHandlers();
+handleRequests(createWindowHandlers());
 
 it("acts on the window of the page that asks", async () => {
   const window = new FakeWindow();

@@ -1,10 +1,10 @@
 import { approveDesktopWindowClose } from "../windows/close-handshake.ts";
 import { createWindowStateSnapshot } from "../windows/window-state.ts";
-import { handleRequests } from "./handle-requests.ts";
+import type { PageRequestHandlers } from "./handle-requests.ts";
 import { requireIpcSenderWindow } from "./request-sender.ts";
 
-export function registerDesktopWindowIpcHandlers(): void {
-  handleRequests("window", {
+export function createWindowHandlers(): PageRequestHandlers<"window"> {
+  return {
     getWindowState: (_payload, event) => createWindowStateSnapshot(requireIpcSenderWindow(event)),
     closeWindow: (_payload, event) => {
       const window = requireIpcSenderWindow(event);
@@ -18,5 +18,5 @@ export function registerDesktopWindowIpcHandlers(): void {
       else window.maximize();
       return createWindowStateSnapshot(window);
     },
-  });
+  };
 }

@@ -3,46 +3,41 @@ import type {
   RunnerPhase,
   RunnerStatusSnapshot,
 } from "@retrovane/shared/emulation";
-import {
-  DesktopIpcChannel,
-  type DesktopIpcFamily,
-  desktopIpcRequests,
-} from "@retrovane/shared/ipc";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import { DesktopManagedLibraryPathResolver } from "../library/managed/managed-library-paths.ts";
+import { startBackgroundWork } from "../boot/background-work.ts";
+import type { DesktopServices } from "../create-services.ts";
+import { DesktopClipCaptureStatusService } from "../library/clips/clip-capture-status.ts";
 import { ListenerSet } from "../runner/listener-set.ts";
-import type { RunnerProcessManager } from "../runner/runner-process-manager.ts";
 import { FakeWindow } from "../windows/testing/fake-window.ts";
-import { registerDesktopIpcHandlers } from "./register-ipc-handlers.ts";
-import { receivePageRequests } from "./testing/page-requests.ts";
-
-const handleRunnerStatusSnapshot = vi.hoisted(() => vi.fn());
+import { tellPage } from "./tell-page.ts";
 
 vi.mock("electron", async (importOriginal) => ({
   ...(await importOriginal<object>()),
   BrowserWindow: (await import("../windows/testing/fake-window.ts")).FakeWindow,
 }));
-vi.mock("../library/create-library.ts", () => ({
-  createDesktopLibrary: () => ({
-    directoryService: { ensureReady: async () => {} },
-    playMetricsTracker: { handleRunnerStatusSnapshot },
-    snapshotService: { initializeWatching: async () => {}, subscribeToChanges: () => {} },
-  }),
-}));
 
+const handleRunnerStatusSnapshot = vi.fn();
 const statuses = new ListenerSet<RunnerStatusSnapshot>();
 const frames = new ListenerSet<FrameReadyEventPayload>();
 let status: RunnerStatusSnapshot;
 
-const { channels } = receivePageRequests();
-registerDesktopIpcHandlers(
-  {
+const snapshotService = { initializeWatching: async () => {}, subscribeToChanges: () => {} };
+const services = {
+  desktopClipCaptureStatusService: new DesktopClipCaptureStatusService(),
+  desktopLibrarySnapshotService: snapshotService,
+  library: {
+    directoryService: { ensureReady: async () => {} },
+    playMetricsTracker: { handleRunnerStatusSnapshot },
+    snapshotService,
+  },
+  runnerProcessManager: {
     getStatusSnapshot: () => status,
     subscribe: (listener: (status: RunnerStatusSnapshot) => void) => statuses.add(listener),
     subscribeToFrames: (listener: (frame: FrameReadyEventPayload) => void) => frames.add(listener),
-  } as unknown as RunnerProcessManager,
-  new DesktopManagedLibraryPathResolver(),
-);
+  },
+} as unknown as DesktopServices;
+startBackgroundWork(services);
+tellPage(services);
 
 let window: FakeWindow;
 
@@ -57,25 +52,6 @@ function change(phase: RunnerPhase, sessionId?: string): void {
   status = { activeSession: sessionId ? { sessionId } : null, phase } as RunnerStatusSnapshot;
   statuses.notify(status);
 }
-
-it("answers every request whose service is there", () => {
-  const waiting: DesktopIpcFamily[] = [
-    "metadata",
-    "bios",
-    "cheats",
-    "gamerTag",
-    "updateCheck",
-    "feedback",
-    "backup",
-    "netplay",
-    "crashReporting",
-  ];
-  const answered = Object.entries(desktopIpcRequests)
-    .filter(([family]) => !waiting.includes(family as DesktopIpcFamily))
-    .flatMap(([, requests]) => Object.keys(requests))
-    .map((key) => DesktopIpcChannel[key as keyof typeof DesktopIpcChannel]);
-  expect([...channels.keys()].sort()).toEqual(answered.sort());
-});
 
 it("ends the clip capture before it tells the page that no game runs", () => {
   handleRunnerStatusSnapshot.mockImplementation(() => window.calls.push(["metrics"]));

@@ -1,0 +1,22 @@
+import { idleClipCaptureStatusSnapshot } from "@retrovane/shared/emulation";
+import type { DesktopServices } from "../create-services.ts";
+import { keepClipsAtQuit } from "../library/clips/clip-capture.ts";
+import { updateDesktopSentryRunnerScope } from "../observability/crash-reporting.ts";
+
+/** What the back end does on its own account, from its start to its end. */
+export function startBackgroundWork(services: DesktopServices): void {
+  const { desktopClipCaptureStatusService, library, runnerProcessManager } = services;
+  library.directoryService
+    .ensureReady()
+    .catch((error) => console.error("Failed to prepare managed library directories.", error));
+  library.snapshotService
+    .initializeWatching()
+    .catch((error) => console.warn("Failed to watch the library's folders.", error));
+  keepClipsAtQuit(services);
+  runnerProcessManager.subscribe((status) => {
+    updateDesktopSentryRunnerScope(status);
+    library.playMetricsTracker.handleRunnerStatusSnapshot(status);
+    if (!status.activeSession)
+      desktopClipCaptureStatusService.update(idleClipCaptureStatusSnapshot);
+  });
+}

@@ -1,0 +1,39 @@
+import {
+  defaultPlatformDescriptors,
+  filterDesktopPlatformDescriptorsForRuntime,
+} from "@retrovane/shared/platform";
+import { DesktopServiceConfigurationSnapshotService } from "./backend/service-configuration.ts";
+import { createDesktopLibrary } from "./library/create-library.ts";
+import { createSessionMedia } from "./library/create-session-media.ts";
+import { DesktopManagedLibraryPathResolver } from "./library/managed/managed-library-paths.ts";
+import { DesktopGameplayPowerSaveBlocker } from "./power/gameplay-power-save-blocker.ts";
+import { createRunnerProcessManager } from "./runner/create-runner-process-manager.ts";
+import { createDesktopSettings } from "./settings/create-settings.ts";
+
+export type DesktopServices = ReturnType<typeof createDesktopServices>;
+
+/**
+ * The composition root: builds every service of the back end, each once. Nothing starts here. Each
+ * subject has its own function, which gets what it needs of those before it.
+ */
+export function createDesktopServices() {
+  const platforms = filterDesktopPlatformDescriptorsForRuntime(defaultPlatformDescriptors, process);
+  const desktopManagedLibraryPathResolver = new DesktopManagedLibraryPathResolver();
+  const settings = createDesktopSettings();
+  const library = createDesktopLibrary(
+    desktopManagedLibraryPathResolver,
+    settings.desktopSettingsFile,
+    platforms,
+  );
+  return {
+    ...settings,
+    ...createSessionMedia(desktopManagedLibraryPathResolver),
+    desktopLibrarySnapshotService: library.snapshotService,
+    desktopLibraryWatchService: library.watchService,
+    desktopGameplayPowerSaveBlocker: new DesktopGameplayPowerSaveBlocker(),
+    desktopManagedLibraryPathResolver,
+    desktopServiceConfigurationSnapshotService: new DesktopServiceConfigurationSnapshotService(),
+    library,
+    runnerProcessManager: createRunnerProcessManager(desktopManagedLibraryPathResolver),
+  };
+}

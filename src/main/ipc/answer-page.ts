@@ -1,0 +1,40 @@
+import type { DesktopIpcFamily } from "@retrovane/shared/ipc";
+import type { DesktopServices } from "../create-services.ts";
+import { createApplicationHandlers } from "./application-handlers.ts";
+import { createClipHandlers } from "./clip-handlers.ts";
+import { handleRequests, type PageRequestHandlers } from "./handle-requests.ts";
+import { createLibraryHandlers } from "./library-handlers.ts";
+import { createRunnerHandlers } from "./runner-handlers.ts";
+import { createSaveStateHandlers } from "./save-state-handlers.ts";
+import { createScreenshotHandlers } from "./screenshot-handlers.ts";
+import { createSettingsHandlers } from "./settings-handlers.ts";
+import { createWindowHandlers } from "./window-handlers.ts";
+
+/** Their services are still to come. */
+type WaitingFamily =
+  | "backup"
+  | "bios"
+  | "cheats"
+  | "crashReporting"
+  | "feedback"
+  | "gamerTag"
+  | "metadata"
+  | "netplay"
+  | "updateCheck";
+
+/** Answers everything that the page may ask; a family without its answers doesn't compile. */
+export function answerPage(services: DesktopServices): void {
+  const handlers: {
+    [Family in Exclude<DesktopIpcFamily, WaitingFamily>]: PageRequestHandlers<Family>;
+  } = {
+    application: createApplicationHandlers(services),
+    clips: createClipHandlers(services),
+    library: createLibraryHandlers(services),
+    runner: createRunnerHandlers(services),
+    saveStates: createSaveStateHandlers(services),
+    screenshots: createScreenshotHandlers(services),
+    settings: createSettingsHandlers(services),
+    window: createWindowHandlers(),
+  };
+  for (const family of Object.values(handlers)) handleRequests(family);
+}

@@ -1,0 +1,36 @@
+import type { FrameReadyEventPayload, RunnerStatusSnapshot } from "@retrovane/shared/emulation";
+import type { DesktopServices } from "../create-services.ts";
+import { isRunnerDebugLoggingEnabled } from "../runner/diagnostics/debug-logging.ts";
+import { FrameIpcDeliveryScheduler } from "./frame-delivery.ts";
+import { sendToAllWindows } from "./send-to-windows.ts";
+
+/** Tells the page of everything that changes without its doing. */
+export function tellPage({
+  desktopClipCaptureStatusService,
+  desktopLibrarySnapshotService,
+  runnerProcessManager,
+}: DesktopServices): void {
+  desktopLibrarySnapshotService.subscribeToChanges(() =>
+    sendToAllWindows("librarySnapshotChanged"),
+  );
+  desktopClipCaptureStatusService.subscribe((status) =>
+    sendToAllWindows("clipCaptureStatusChanged", status),
+  );
+  runnerProcessManager.subscribe((status) => sendToAllWindows("runnerStatusChanged", status));
+
+  const frameScheduler = new FrameIpcDeliveryScheduler(undefined, isRunnerDebugLoggingEnabled());
+  runnerProcessManager.subscribe((status) => {
+    if (!status.activeSession || status.phase === "loading") frameScheduler.clear();
+  });
+  runnerProcessManager.subscribeToFrames((frame) => {
+    if (isFrameOfActiveGame(frame, runnerProcessManager.getStatusSnapshot())) {
+      frameScheduler.enqueue(frame);
+    } else {
+      frameScheduler.clear();
+    }
+  });
+}
+
+function isFrameOfActiveGame(frame: FrameReadyEventPayload, status: RunnerStatusSnapshot): boolean {
+  return status.activeSession?.sessionId === frame.sessionId;
+}
