@@ -70,17 +70,21 @@ it("at a quit in mid-play, ends the runner and closes without asking the page", 
 
 it("ends only when the last records are written", async () => {
   const filePath = path.join(await createTestFolder(), "record.json");
-  const record = new JsonRecordFile(() => filePath, Number);
+  const record = new JsonRecordFile(
+    () => filePath,
+    (stored) => stored as { step: number },
+    ["step"],
+  );
   const written: unknown[] = [];
   vi.spyOn(app, "exit").mockImplementation(() => {
     written.push(JSON.parse(readFileSync(filePath, "utf8")));
   });
   start();
-  void record.update(() => 1).then(() => record.update(() => 2));
+  void record.update(() => ({ step: 1 })).then(() => record.update(() => ({ step: 2 })));
   const preventDefault = vi.fn();
   app.emit("will-quit", { preventDefault });
   expect(preventDefault).toHaveBeenCalledOnce();
-  await expect.poll(() => written).toEqual([2]);
+  await expect.poll(() => written).toEqual([{ step: 2 }]);
 });
 
 it("opens a window again only when there is none", async () => {

@@ -34,7 +34,7 @@ export function createSettingsHandlers(
   } = services;
 
   return {
-    getAppSettings: () => appSettings.getSettings(),
+    getAppSettings: () => appSettings.getSettingsInTurn(),
     saveAppSettings: (settings) =>
       saveAndUpdateLibrary(services, () => appSettings.saveSettings(settings)),
     saveClipSettings: (clips) => appSettings.saveClipSettings(clips),
@@ -43,14 +43,14 @@ export function createSettingsHandlers(
       saveAndUpdateLibrary(services, () => appSettings.saveLibrarySettings(library)),
     saveNetplaySettings: (netplay) => appSettings.saveNetplaySettings(netplay),
     saveServiceSettings: (section) => appSettings.saveServiceSettings(section),
-    getAudioVideoSettings: () => audioVideoSettings.getSettings(),
+    getAudioVideoSettings: () => audioVideoSettings.getSettingsInTurn(),
     saveAudioSettings: (audio) => audioVideoSettings.saveAudioSettings(audio),
     saveAudioVideoSettings: (settings, event) =>
       saveAndApplyVideo(services, event, () => audioVideoSettings.saveSettings(settings)),
     saveVideoSettings: (video, event) =>
       saveAndApplyVideo(services, event, () => audioVideoSettings.saveVideoSettings(video)),
     saveVoiceSettings: (voice) => audioVideoSettings.saveVoiceSettings(voice),
-    getControllerSettings: () => controllerSettings.getSettings(),
+    getControllerSettings: () => controllerSettings.getSettingsInTurn(),
     saveControllerSettings: (settings) => controllerSettings.saveSettings(settings),
     getInputMappingProfile: () => inputMappingProfile.getProfile(),
     saveInputMappingProfile: (profile) => inputMappingProfile.saveProfile(profile),

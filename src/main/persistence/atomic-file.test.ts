@@ -2,11 +2,7 @@ import { mkdir, symlink } from "node:fs/promises";
 import path from "node:path";
 import { describe, expect, it } from "vitest";
 import { createTestFolder, readFiles, type TestFiles } from "../library/testing/test-files.ts";
-import {
-  readJsonFileWithBackup,
-  writeFileAtomically,
-  writeJsonFileAtomically,
-} from "./atomic-file.ts";
+import { writeFileAtomically, writeJsonFileAtomically } from "./atomic-file.ts";
 import { JsonRecordFile } from "./json-record-file.ts";
 
 describe("a write", () => {
@@ -51,40 +47,47 @@ describe("a write", () => {
   });
 });
 
-it.each<[TestFiles, unknown]>([
-  [{ "record.json": '{ "a": 1', "record.json.bak": "2" }, 2],
-  [{ "record.json.bak": "2" }, 2],
-  [{ "record.json": "null", "record.json.bak": "2" }, null],
-])("of %j reads %j", async (files, value) => {
-  const filePath = path.join(await createTestFolder(files), "record.json");
-  expect(await readJsonFileWithBackup(filePath)).toBe(value);
-});
+describe("a record", () => {
+  const toCount = (stored: unknown) => ({ count: (stored as { count?: number })?.count ?? 0 });
+  const createRecord = (folder: string) =>
+    new JsonRecordFile(() => path.join(folder, "record.json"), toCount, ["count"]);
 
-describe("an update", () => {
-  const toNumber = (stored: unknown) => (typeof stored === "number" ? stored : 0);
+  it.each<[TestFiles, number]>([
+    [{ "record.json": '{ "count": 1', "record.json.bak": '{ "count": 2 }' }, 2],
+    [{ "record.json.bak": '{ "count": 2 }' }, 2],
+    [{ "record.json": "{}", "record.json.bak": '{ "count": 2 }' }, 2],
+    [{ "record.json": "[]", "record.json.bak": '{ "count": 2 }' }, 2],
+    [{ "record.json": "{}", "record.json.bak": "null" }, 0],
+  ])("of %j counts %j, and the next update keeps the good copy", async (files, count) => {
+    const folder = await createTestFolder(files);
+    expect(await createRecord(folder).read()).toEqual({ count });
+    await createRecord(folder).update((current) => ({ count: current.count + 1 }));
+    expect(await createRecord(folder).read()).toEqual({ count: count + 1 });
+    expect((await readTexts(folder))["record.json.bak"]).toBe(files["record.json.bak"]);
+  });
 
-  it("starts from what the one before it wrote, also after one that failed", async () => {
-    const folder = await createTestFolder();
-    const record = new JsonRecordFile(() => path.join(folder, "record.json"), toNumber);
+  it("is updated from what the update before wrote, also after one that failed", async () => {
+    const record = createRecord(await createTestFolder());
     const updates = [1, 2, 3].map((step) =>
-      record.update(async (current) => {
+      record.update(async ({ count }) => {
         if (step === 2) throw new Error("no change");
-        return current + step;
+        return { count: count + step };
       }),
     );
     const results = await Promise.allSettled(updates);
     expect(results.map(({ status }) => status)).toEqual(["fulfilled", "rejected", "fulfilled"]);
-    expect(await record.read()).toBe(4);
+    expect(await record.read()).toEqual({ count: 4 });
   });
 
-  it("fails and writes nothing when the record is there but can't be read now", async () => {
-    const folder = await createTestFolder({ "record.json.bak": "7" });
+  it("that is there but can't be read now isn't written over, and is no default", async () => {
+    const folder = await createTestFolder({ "record.json.bak": '{ "count": 7 }' });
     const filePath = path.join(folder, "record.json");
     await symlink(filePath, filePath);
-    const record = new JsonRecordFile(() => filePath, toNumber);
-    await expect(record.update((current) => current + 1)).rejects.toThrow("ELOOP");
-    expect(await readTexts(folder)).toEqual({ "record.json.bak": "7" });
-    expect(await record.read()).toBe(7);
+    const record = createRecord(folder);
+    await expect(record.update(() => ({ count: 8 }))).rejects.toThrow("ELOOP");
+    await expect(record.readInTurn()).rejects.toThrow("ELOOP");
+    expect(await readTexts(folder)).toEqual({ "record.json.bak": '{ "count": 7 }' });
+    expect(await record.read()).toEqual({ count: 7 });
   });
 });
 

@@ -21,13 +21,17 @@ export async function writeFileAtomically(
   });
 }
 
-export async function writeJsonFileAtomically(filePath: string, value: unknown): Promise<void> {
+/** A broken file doesn't push out the good copy that a read would fall back to. */
+export async function writeJsonFileAtomically(
+  filePath: string,
+  value: unknown,
+  isSound: (stored: unknown) => boolean = () => true,
+): Promise<void> {
   await replaceFileAtomically(filePath, async (temporaryPath) => {
     await writeToDisk(temporaryPath, JSON.stringify(value, null, 2), "utf8");
-    // A broken file must not push out the good copy that a read would fall back to.
-    await readJsonFile(filePath)
-      .then(() => copyFile(filePath, createBackupFilePath(filePath)))
-      .catch(() => {});
+    const replaced = await readJsonFile(filePath).catch(() => undefined);
+    if (replaced === undefined || !isSound(replaced)) return;
+    await copyFile(filePath, createBackupFilePath(filePath)).catch(() => {});
   });
 }
 
@@ -49,14 +53,6 @@ export async function replaceFileAtomically(
   } catch (error) {
     await rm(temporaryPath, { force: true }).catch(() => {});
     throw error;
-  }
-}
-
-export async function readJsonFileWithBackup(filePath: string): Promise<unknown> {
-  try {
-    return await readJsonFile(filePath);
-  } catch {
-    return await readJsonFile(createBackupFilePath(filePath));
   }
 }
 

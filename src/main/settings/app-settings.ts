@@ -8,7 +8,6 @@ import {
   normalizeDesktopGameSpeed,
 } from "@retrovane/shared/settings";
 import {
-  hasMembers,
   isBoolean,
   isNumber,
   isOneOf,
@@ -90,11 +89,11 @@ export class DesktopAppSettingsService extends StoredSettings<"appSettings"> {
 }
 
 /** Of the netplay section only the gamer tag is the user's to set. */
-export function normalizeAppSettings(settings: AppSettings): AppSettings {
-  if (!isRecord(settings?.gameplay)) {
-    throw new Error("The gameplay settings are missing.");
-  }
+export function normalizeAppSettings(stored: unknown): AppSettings {
+  const settings = isRecord(stored) ? stored : {};
+  const defaultGameSpeed = isRecord(settings.gameplay) ? settings.gameplay.defaultGameSpeed : null;
   const gameplay = repairMembers(settings.gameplay, gameplayTests, defaults.gameplay);
+  const netplay = repairMembers(settings.netplay, netplayTests, defaults.netplay);
   const interval = Number.isFinite(gameplay.autosaveIntervalSeconds)
     ? Math.round(gameplay.autosaveIntervalSeconds)
     : defaults.gameplay.autosaveIntervalSeconds;
@@ -103,40 +102,13 @@ export function normalizeAppSettings(settings: AppSettings): AppSettings {
     gameplay: {
       ...gameplay,
       autosaveIntervalSeconds: Math.max(shortestAutosaveIntervalSeconds, interval),
-      defaultGameSpeed: normalizeDesktopGameSpeed(settings.gameplay.defaultGameSpeed),
+      defaultGameSpeed: normalizeDesktopGameSpeed(defaultGameSpeed),
     },
     library: repairMembers(settings.library, libraryTests, defaults.library),
     netplay: {
-      ...repairMembers(settings.netplay, netplayTests, defaults.netplay),
-      enabled: defaults.netplay.enabled,
-      gamerTag: normalizeOptionalDesktopGamerTag(settings.netplay?.gamerTag)?.gamerTag ?? null,
-      inputDelayFrames: defaults.netplay.inputDelayFrames,
-      relayBaseUrl: defaults.netplay.relayBaseUrl,
+      ...defaults.netplay,
+      gamerTag: normalizeOptionalDesktopGamerTag(netplay.gamerTag)?.gamerTag ?? null,
     },
     services: repairMembers(settings.services, serviceTests, defaults.services),
   };
-}
-
-/** Whether stored app settings can be taken as they are. */
-export function isDesktopAppSettingsSnapshot(value: unknown): value is AppSettings {
-  if (!isRecord(value)) return false;
-  const { clips, gameplay, library, netplay, services } = value;
-  return (
-    (clips === undefined || hasMembers(clips, clipTests)) &&
-    hasMembers(gameplay, gameplayTests) &&
-    hasMembers(library, libraryTests, ["deleteSourceFilesAfterImport"]) &&
-    (netplay === undefined ||
-      hasMembers(netplay, { ...netplayTests, gamerTag: () => true }, [
-        "inputDelayFrames",
-        "relayBaseUrl",
-      ])) &&
-    hasMembers(services, serviceTests)
-  );
-}
-
-/** Speeds that older versions stored must not cost the user the whole snapshot. */
-export function normalizeLegacyDesktopAppSettingsSnapshot(value: unknown): unknown {
-  if (!isRecord(value) || !isRecord(value.gameplay)) return value;
-  const defaultGameSpeed = normalizeDesktopGameSpeed(value.gameplay.defaultGameSpeed);
-  return { ...value, gameplay: { ...value.gameplay, defaultGameSpeed } };
 }

@@ -8,7 +8,6 @@ import {
   systemDefaultDeviceId,
 } from "@retrovane/shared/settings";
 import {
-  hasMembers,
   isBoolean,
   isNumber,
   isOneOf,
@@ -72,9 +71,8 @@ export class DesktopAudioVideoSettingsService extends StoredSettings<"audioVideo
   }
 }
 
-export function normalizeAudioVideoSettings(
-  settings: Partial<AudioVideoSettings>,
-): AudioVideoSettings {
+export function normalizeAudioVideoSettings(stored: unknown): AudioVideoSettings {
+  const settings = isRecord(stored) ? stored : {};
   const audio = repairMembers(settings.audio, audioTests, defaults.audio);
   const video = repairMembers(settings.video, videoTests, defaults.video);
   const output = normalizeDevice(audio.outputDeviceId, audio.outputDeviceLabel);
@@ -100,10 +98,8 @@ export function normalizeAudioVideoSettings(
   };
 }
 
-export function normalizeVoiceSettings(
-  given: Partial<AudioVideoSettings["voice"]> | null | undefined,
-): AudioVideoSettings["voice"] {
-  const voice = repairMembers(given, voiceTests, defaults.voice);
+function normalizeVoiceSettings(stored: unknown): AudioVideoSettings["voice"] {
+  const voice = repairMembers(stored, voiceTests, defaults.voice);
   const input = normalizeDevice(voice.inputDeviceId, voice.inputDeviceLabel);
   const output = normalizeDevice(voice.outputDeviceId, voice.outputDeviceLabel);
   return {
@@ -118,36 +114,6 @@ export function normalizeVoiceSettings(
     outputDeviceLabel: output.label,
     outputVolume: toPercent(voice.outputVolume, defaults.voice.outputVolume),
   };
-}
-
-/** Stored settings as a reader of the settings file gets them, or null when they are unsound. */
-export function normalizeDesktopAudioVideoSettingsSnapshot(
-  stored: unknown,
-): AudioVideoSettings | null {
-  if (!isDesktopAudioVideoSettingsSnapshot(stored)) return null;
-  return {
-    audio: stored.audio,
-    video: {
-      ...repairMembers(stored.video, videoTests, defaults.video),
-      hardwareRenderFrameRateLimit: defaults.video.hardwareRenderFrameRateLimit,
-    },
-    voice: { ...defaults.voice, ...stored.voice },
-  };
-}
-
-export function isDesktopAudioVideoSettingsSnapshot(value: unknown): value is AudioVideoSettings {
-  if (!isRecord(value)) return false;
-  return (
-    hasMembers(value.audio, audioTests) &&
-    hasMembers(value.video, videoTests, [
-      "coreGraphicsProfile",
-      "hardwareRenderFrameRateLimit",
-      "performanceMode",
-      "shaderPresetId",
-      "showFrameRateCounter",
-    ]) &&
-    (value.voice === undefined || hasMembers(value.voice, voiceTests))
-  );
 }
 
 function toPercent(value: number, fallback: number): number {

@@ -12,6 +12,11 @@ export class DesktopControllerSettingsService {
     return (await this.settingsFile.read()).controllerSettings;
   }
 
+  /** As the saves asked for until now leave them. Fails when they can't be read for now. */
+  async getSettingsInTurn(): Promise<DesktopControllerSettingsSnapshot | null> {
+    return (await this.settingsFile.readInTurn()).controllerSettings;
+  }
+
   /** The input mapping of no particular console follows the settings; null leaves it as it is. */
   async saveSettings(
     settings: DesktopControllerSettingsSnapshot | null,

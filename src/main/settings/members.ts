@@ -5,8 +5,12 @@ export type MemberTests<Section> = { [Member in keyof Section]-?: MemberTest };
 
 export const isBoolean: MemberTest = (value) => typeof value === "boolean";
 export const isNumber: MemberTest = (value) => typeof value === "number";
-export const isText: MemberTest = (value) => typeof value === "string";
-export const isTextOrNull: MemberTest = (value) => value === null || typeof value === "string";
+/** No name, address or description is longer; a text of megabytes would slow every later save. */
+const longestText = 100_000;
+
+export const isText: MemberTest = (value) =>
+  typeof value === "string" && value.length <= longestText;
+export const isTextOrNull: MemberTest = (value) => value === null || isText(value);
 
 export function isOneOf(...values: readonly unknown[]): MemberTest {
   return (value) => values.includes(value);
@@ -21,7 +25,7 @@ export function hasMembers<Section>(
   section: unknown,
   tests: MemberTests<Section>,
   optional: readonly (keyof Section)[] = [],
-): boolean {
+): section is Section {
   if (!isRecord(section)) return false;
   return Object.entries<MemberTest>(tests).every(([name, test]) => {
     const value = section[name];
@@ -41,4 +45,15 @@ export function repairMembers<Section extends object>(
     if (!tests[name](section[name as string])) repaired[name] = defaults[name];
   }
   return repaired;
+}
+
+/** For what a page hands over to be stored: says which member is wrong. */
+export function requireMembers<Section>(
+  what: string,
+  section: unknown,
+  tests: MemberTests<Section>,
+): void {
+  if (!isRecord(section)) throw new Error(`${what} can't be stored: there are none.`);
+  const wrong = Object.entries<MemberTest>(tests).find(([name, test]) => !test(section[name]));
+  if (wrong) throw new Error(`${what} can't be stored: "${wrong[0]}" is wrong.`);
 }

@@ -54,36 +54,34 @@ describe("a stored record", () => {
       { appSettings: { gameplay: { ...gameplay, defaultGameSpeed: "1-5x" }, library, services } },
       {
         appSettings: {
+          ...defaults.appSettings,
           gameplay: { ...gameplay, defaultGameSpeed: "1.5x" },
-          library,
-          services,
-        } as DesktopSettingsRecord["appSettings"],
+        },
       },
     ],
     [
-      "loses only the part that is damaged",
+      "loses only what is damaged",
       {
-        appSettings: { ...defaults.appSettings, clips: null },
+        appSettings: {
+          clips: null,
+          gameplay: { ...gameplay, autosaveTiming: "never", resumeBehavior: "always" },
+          library: undefined,
+          services: { ...services, cheatsEnabled: false },
+        },
         audioVideoSettings: { audio: { ...audio, emulatorVolume: 150 }, video },
         controllerSettings: { ...controllerSettings, systemDefaults: undefined },
         inputMappingProfile: { id: "mine" },
         watchFolderPaths: ["", 5, "games/../roms"],
       },
       {
-        audioVideoSettings: { audio: { ...audio, emulatorVolume: 150 }, video, voice },
+        appSettings: {
+          ...defaults.appSettings,
+          gameplay: { ...gameplay, resumeBehavior: "always" },
+          services: { ...services, cheatsEnabled: false },
+        },
+        audioVideoSettings: { audio: { ...audio, emulatorVolume: 100 }, video, voice },
         watchFolderPaths: [path.resolve("roms")],
       },
-    ],
-    [
-      "loses all sounds and pictures with one member of the voice section",
-      {
-        audioVideoSettings: {
-          audio: { ...audio, startMuted: true },
-          video,
-          voice: { ...voice, outputVolume: undefined },
-        },
-      },
-      {},
     ],
     [
       "may lack the newer video members, and never keeps another frame-rate limit",

@@ -4,24 +4,26 @@ import {
   type DesktopInputMappingProfile,
   migrateDesktopControllerSettingsSnapshot,
 } from "@retrovane/shared/input";
-import {
-  createDefaultDesktopSettingsRecord,
-  type DesktopSettingsRecord,
-} from "@retrovane/shared/settings";
+import type { DesktopSettingsRecord } from "@retrovane/shared/settings";
 import { app } from "electron";
 import { JsonRecordFile } from "../persistence/json-record-file.ts";
-import {
-  isDesktopAppSettingsSnapshot,
-  normalizeLegacyDesktopAppSettingsSnapshot,
-} from "./app-settings.ts";
-import { normalizeDesktopAudioVideoSettingsSnapshot } from "./audio-video-settings.ts";
-import { isRecord } from "./members.ts";
+import { normalizeAppSettings } from "./app-settings.ts";
+import { normalizeAudioVideoSettings } from "./audio-video-settings.ts";
+import { hasMembers, isNumber, isRecord, isText, type MemberTests } from "./members.ts";
 
 /** All of the user's settings. Whoever changes them shares the one object with its update queue. */
 export class DesktopSettingsFile {
   private readonly file = new JsonRecordFile(
     () => path.join(app.getPath("userData"), "retrovane-desktop-settings.json"),
     normalizeSettingsRecord,
+    [
+      "appSettings",
+      "audioVideoSettings",
+      "controllerSettings",
+      "importedSourcePaths",
+      "inputMappingProfile",
+      "watchFolderPaths",
+    ],
   );
 
   get filePath(): string {
@@ -30,6 +32,11 @@ export class DesktopSettingsFile {
 
   read(): Promise<DesktopSettingsRecord> {
     return this.file.read();
+  }
+
+  /** As the saves asked for until now leave it. Fails when the file can't be read for now. */
+  readInTurn(): Promise<DesktopSettingsRecord> {
+    return this.file.readInTurn();
   }
 
   update(
@@ -45,24 +52,20 @@ export class DesktopSettingsFile {
   }
 }
 
-/** Every part is checked on its own, so a damaged part costs only that part. */
+/** Every part is repaired on its own, so a damaged member costs only itself. */
 function normalizeSettingsRecord(stored: unknown): DesktopSettingsRecord {
-  const defaults = createDefaultDesktopSettingsRecord();
-  if (!isRecord(stored)) return defaults;
-  const appSettings = normalizeLegacyDesktopAppSettingsSnapshot(stored.appSettings);
+  const parts = isRecord(stored) ? stored : {};
   return {
-    appSettings: isDesktopAppSettingsSnapshot(appSettings) ? appSettings : defaults.appSettings,
-    audioVideoSettings:
-      normalizeDesktopAudioVideoSettingsSnapshot(stored.audioVideoSettings) ??
-      defaults.audioVideoSettings,
-    controllerSettings: isDesktopControllerSettingsSnapshot(stored.controllerSettings)
-      ? migrateDesktopControllerSettingsSnapshot(stored.controllerSettings)
+    appSettings: normalizeAppSettings(parts.appSettings),
+    audioVideoSettings: normalizeAudioVideoSettings(parts.audioVideoSettings),
+    controllerSettings: isDesktopControllerSettingsSnapshot(parts.controllerSettings)
+      ? migrateDesktopControllerSettingsSnapshot(parts.controllerSettings)
       : null,
-    importedSourcePaths: normalizePaths(stored.importedSourcePaths),
-    inputMappingProfile: isDesktopInputMappingProfile(stored.inputMappingProfile)
-      ? stored.inputMappingProfile
+    importedSourcePaths: normalizePaths(parts.importedSourcePaths),
+    inputMappingProfile: hasMembers(parts.inputMappingProfile, inputMappingProfileTests)
+      ? parts.inputMappingProfile
       : null,
-    watchFolderPaths: normalizePaths(stored.watchFolderPaths),
+    watchFolderPaths: normalizePaths(parts.watchFolderPaths),
   };
 }
 
@@ -85,13 +88,11 @@ export function isDesktopControllerSettingsSnapshot(
   );
 }
 
-export function isDesktopInputMappingProfile(value: unknown): value is DesktopInputMappingProfile {
-  return (
-    isRecord(value) &&
-    typeof value.id === "string" &&
-    typeof value.title === "string" &&
-    typeof value.maxControllers === "number" &&
-    Array.isArray(value.gameplayBindings) &&
-    Array.isArray(value.menuBindings)
-  );
-}
+export const inputMappingProfileTests: MemberTests<DesktopInputMappingProfile> = {
+  gameplayBindings: Array.isArray,
+  id: isText,
+  maxControllers: isNumber,
+  menuBindings: Array.isArray,
+  shortcutBindings: (value) => value === undefined || Array.isArray(value),
+  title: isText,
+};

@@ -77,14 +77,32 @@ it.each<[given: Changes, kept: Changes]>([
   expect((await settingsFile.read()).appSettings).toEqual(expected);
 });
 
-it("refuses app settings without a gameplay section, and keeps the stored ones", async () => {
+it("refuses what is no settings section, and keeps the stored ones", async () => {
   const service = new DesktopAppSettingsService(settingsFile);
-  const stored = await service.saveServiceSettings({
-    ...appDefaults.services,
-    cheatsEnabled: false,
-  });
-  await expect(service.saveSettings({ clips: appDefaults.clips } as never)).rejects.toThrow();
+  const clips = { ...appDefaults.clips, replayBufferEnabled: true };
+  const stored = await service.saveClipSettings(clips);
+  for (const payload of [undefined, null, 5, []]) {
+    await expect(service.saveClipSettings(payload as never)).rejects.toThrow("clips");
+    await expect(service.saveSettings(payload as never)).rejects.toThrow("incomplete");
+  }
+  await expect(service.saveSettings({ clips } as never)).rejects.toThrow("gameplay");
   expect(await service.getSettings()).toEqual(stored);
+});
+
+it("says what is wrong with an input profile, and keeps the stored one", async () => {
+  const mappings = new DesktopInputMappingProfileService(settingsFile);
+  const profile = {
+    gameplayBindings: [],
+    id: "a",
+    maxControllers: 4,
+    menuBindings: [],
+    title: "A",
+  };
+  await mappings.saveProfile(profile);
+  for (const title of [5, "x".repeat(20_000_000)]) {
+    await expect(mappings.saveProfile({ ...profile, title } as never)).rejects.toThrow('"title"');
+  }
+  expect(await mappings.getProfile()).toEqual(profile);
 });
 
 it.each<[given: Changes, kept: Changes]>([

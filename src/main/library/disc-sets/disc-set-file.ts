@@ -13,6 +13,7 @@ export class DesktopLibraryGameDiscSetFile {
     this.file = new JsonRecordFile(
       () => path.join(pathResolver.getPaths().metadataDirectoryPath, "library-game-disc-sets.json"),
       normalizeDiscSetRecord,
+      ["discSetsById"],
     );
   }
 

@@ -32,7 +32,7 @@ export class DesktopManagedRomContentHasher {
   private lastWrite: Promise<void> = Promise.resolve();
 
   constructor(resolveCacheFilePath: () => string) {
-    this.cacheFile = new JsonRecordFile(resolveCacheFilePath, normalizeContentHashCache);
+    this.cacheFile = new JsonRecordFile(resolveCacheFilePath, normalizeContentHashCache, ["files"]);
   }
 
   /** Absent when the file can't be read, or is large and was never read as a whole. */

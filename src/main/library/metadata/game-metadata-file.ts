@@ -5,9 +5,11 @@ import type {
   LibraryGameMetadataPayload,
 } from "@retrovane/shared/library";
 import { JsonRecordFile } from "../../persistence/json-record-file.ts";
+import { requireMembers } from "../../settings/members.ts";
 import type { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
 import {
   type DesktopLibraryGameMetadataRecord as MetadataRecord,
+  metadataPayloadTests,
   normalizeGameMetadataRecord,
 } from "./game-metadata-record.ts";
 
@@ -19,6 +21,7 @@ export class DesktopLibraryGameMetadataFile {
     this.file = new JsonRecordFile(
       () => path.join(pathResolver.getPaths().metadataDirectoryPath, "library-game-metadata.json"),
       normalizeGameMetadataRecord,
+      ["libraryGameMetadataById"],
     );
   }
 
@@ -41,6 +44,7 @@ export class DesktopLibraryGameMetadataFile {
   /** Brings deleted games back: for edits and restored backups, not for work in the background. */
   async updateMany(payloads: readonly LibraryGameMetadataPayload[]): Promise<MetadataRecord> {
     if (payloads.length === 0) return this.read();
+    for (const payload of payloads) requireMembers("The metadata", payload, metadataPayloadTests);
     return this.file.update((record) => storeMetadata(record, payloads));
   }
 

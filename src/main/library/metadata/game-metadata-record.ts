@@ -7,7 +7,7 @@ import {
   type RemoteLibraryGameMetadataCache,
 } from "@retrovane/shared/library";
 import { defaultPlatformDescriptors } from "@retrovane/shared/platform";
-import { isRecord } from "../../settings/members.ts";
+import { isRecord, isText, isTextOrNull, type MemberTests } from "../../settings/members.ts";
 import { normalizeDesktopArtworkAssetUrl } from "../artwork/artwork-asset-url.ts";
 
 export interface DesktopLibraryGameMetadataRecord {
@@ -16,6 +16,19 @@ export interface DesktopLibraryGameMetadataRecord {
   libraryGameLookupStateById: Record<string, LibraryGameMetadataLookupState>;
   libraryGameMetadataById: Record<string, LibraryGameMetadataPayload>;
 }
+
+/** What a change of a game's metadata must be. */
+export const metadataPayloadTests: MemberTests<LibraryGameMetadataPayload> = {
+  coverAssetUrl: isTextOrNull,
+  description: isText,
+  genreTags: (value) => Array.isArray(value) && value.every(isText),
+  libraryGameId: isText,
+  remoteMetadata: (value) => value === null || isRecord(value),
+  remoteMetadataCache: (value) => value === null || isRecord(value),
+  systemId: (value) =>
+    value === undefined || defaultPlatformDescriptors.some(({ id }) => id === value),
+  title: isText,
+};
 
 const genreIds = new Set<unknown>(defaultGameGenreDescriptors.map(({ id }) => id));
 

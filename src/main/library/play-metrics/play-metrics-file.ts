@@ -24,6 +24,7 @@ export class DesktopLibraryGamePlayMetricsFile {
       () =>
         path.join(pathResolver.getPaths().metadataDirectoryPath, "library-game-play-metrics.json"),
       normalizeRecord,
+      ["playMetricsByLibraryGameId"],
     );
   }
 

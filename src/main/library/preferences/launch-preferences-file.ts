@@ -5,7 +5,7 @@ import type {
 } from "@retrovane/shared/library";
 import { isDesktopCoreGraphicsProfile } from "@retrovane/shared/settings";
 import { JsonRecordFile } from "../../persistence/json-record-file.ts";
-import { isRecord } from "../../settings/members.ts";
+import { isRecord, type MemberTests, requireMembers } from "../../settings/members.ts";
 import type { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
 
 export interface DesktopLibraryGameLaunchPreferencesRecord {
@@ -24,6 +24,7 @@ export class DesktopLibraryGameLaunchPreferencesFile {
           "library-game-launch-preferences.json",
         ),
       normalizeRecord,
+      ["launchPreferencesByLibraryGameId"],
     );
   }
 
@@ -35,10 +36,11 @@ export class DesktopLibraryGameLaunchPreferencesFile {
     return this.file.read();
   }
 
-  update({
+  async update({
     libraryGameId,
     launchPreferences,
   }: LibraryGameLaunchPreferencesUpdatePayload): Promise<DesktopLibraryGameLaunchPreferencesRecord> {
+    requireMembers("The launch preferences", launchPreferences, preferenceTests);
     return this.file.update(({ launchPreferencesByLibraryGameId }) =>
       normalizeRecord({
         launchPreferencesByLibraryGameId: {
@@ -60,6 +62,10 @@ export class DesktopLibraryGameLaunchPreferencesFile {
     });
   }
 }
+
+const preferenceTests: MemberTests<LibraryGameLaunchPreferences> = {
+  graphicsProfile: (value) => value === null || isDesktopCoreGraphicsProfile(value),
+};
 
 export function normalizeLibraryGameLaunchPreferences(
   stored: unknown,
