@@ -3,11 +3,12 @@ import { configureShellCommandLine } from "./boot/command-line.ts";
 import { registerApplicationLifecycle } from "./boot/lifecycle.ts";
 import { createDesktopServices } from "./create-services.ts";
 import { loadDesktopEnvironment } from "./environment/environment-files.ts";
-import { configureDesktopProfilePaths } from "./environment/profile.ts";
+import { configureDesktopProfilePaths, protectProfileFolders } from "./environment/profile.ts";
 import { registerDesktopProtocolSchemes } from "./library/media/media-protocols.ts";
 
 loadDesktopEnvironment();
 configureDesktopProfilePaths();
+protectProfileFolders();
 configureShellCommandLine();
 registerDesktopProtocolSchemes();
 // Two at once would undo each other's changes to the same library.

@@ -1,9 +1,14 @@
+import { mkdir, stat } from "node:fs/promises";
 import path from "node:path";
 import { app } from "electron";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { createTestFolder, type TestFiles, writeFiles } from "../library/testing/test-files.ts";
 import { loadDesktopEnvironment } from "./environment-files.ts";
-import { configureDesktopProfilePaths, normalizeProfileName } from "./profile.ts";
+import {
+  configureDesktopProfilePaths,
+  normalizeProfileName,
+  protectProfileFolders,
+} from "./profile.ts";
 
 let folder: string;
 const environment = process.env;
@@ -81,4 +86,17 @@ describe("the profile", () => {
       ),
     );
   });
+});
+
+it.runIf(process.platform !== "win32")("keeps the profile from other users", async () => {
+  await mkdir(path.join(folder, "mine", "user-data"), { mode: 0o755, recursive: true });
+  Object.assign(process.env, {
+    RETROVANE_DESKTOP_PROFILE: "mine",
+    RETROVANE_DESKTOP_PROFILE_ROOT: folder,
+  });
+  configureDesktopProfilePaths();
+  protectProfileFolders();
+  for (const name of ["userData", "logs"] as const) {
+    expect((await stat(app.getPath(name))).mode & 0o777).toBe(0o700);
+  }
 });

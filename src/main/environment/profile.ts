@@ -1,4 +1,4 @@
-import { mkdirSync } from "node:fs";
+import { chmodSync, mkdirSync } from "node:fs";
 import path from "node:path";
 import { app } from "electron";
 
@@ -9,6 +9,21 @@ const profilePathNames = [
   ["crashDumps", "crash-dumps"],
 ] as const;
 
+const ownerOnly = 0o700;
+
+/** What a user plays and saves is nobody else's on the same computer. */
+export function protectProfileFolders(): void {
+  for (const [shellFolder] of profilePathNames) {
+    const folder = app.getPath(shellFolder);
+    try {
+      mkdirSync(folder, { mode: ownerOnly, recursive: true });
+      chmodSync(folder, ownerOnly);
+    } catch (error) {
+      console.warn(`${folder} can't be kept from other users.`, error);
+    }
+  }
+}
+
 /** `RETROVANE_DESKTOP_PROFILE` keeps a second installation's data apart from the first. */
 export function configureDesktopProfilePaths(): void {
   const profileName = normalizeProfileName(process.env.RETROVANE_DESKTOP_PROFILE);
@@ -16,9 +31,7 @@ export function configureDesktopProfilePaths(): void {
   const profileRoot = process.env.RETROVANE_DESKTOP_PROFILE_ROOT ?? ".retrovane-profiles";
   const profilePath = path.join(path.resolve(profileRoot), profileName);
   for (const [shellFolder, directoryName] of profilePathNames) {
-    const directoryPath = path.join(profilePath, directoryName);
-    mkdirSync(directoryPath, { recursive: true });
-    app.setPath(shellFolder, directoryPath);
+    app.setPath(shellFolder, path.join(profilePath, directoryName));
   }
   console.info(`[retrovane-profile] using isolated profile ${profileName} at ${profilePath}`);
 }

@@ -32,7 +32,11 @@ class Application extends EventEmitter implements Pick<App, AppMember> {
   #isAlone = Promise.resolve(true);
   /** The entry script runs to its end first. */
   readonly #ready = new Promise<void>((resolve) => setImmediate(resolve)).then(async () => {
-    if (!(await this.#isAlone)) process.exit();
+    const isAlone = await this.#isAlone.catch((error: Error) => {
+      console.error(`${getName()} can't start. ${error.message} End it, then start again.`);
+      return process.exit(1);
+    });
+    if (!isAlone) process.exit();
   });
   #phase: "running" | "quitting" | "exiting" = "running";
 

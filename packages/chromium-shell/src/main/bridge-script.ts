@@ -1,4 +1,5 @@
 import { readFileSync } from "node:fs";
+import { pathToFileURL } from "node:url";
 import { pageOrigin } from "../protocol/addresses.ts";
 import type { PageStart } from "../protocol/bridge-messages.ts";
 
@@ -19,5 +20,6 @@ export function createBridgeScript(file: string, start: PageStart): string {
   return `if (window === top && origin === "${pageOrigin}") ((process, chromiumShell) => {
 process.versions.chrome = /Chrome\\/([\\d.]+)/.exec(navigator.userAgent)?.[1];
 ${readFileSync(file, "utf8")}
-})(${JSON.stringify(processInPage)}, ${JSON.stringify(start)});`;
+})(${JSON.stringify(processInPage)}, ${JSON.stringify(start)});
+//# sourceURL=${pathToFileURL(file)}`;
 }

@@ -27,7 +27,13 @@ export class MessagePortMain
   }
 
   start(): void {
-    this.#deliverTo((message) => this.emit("message", { data: decodeMessage(message), ports: [] }));
+    this.#deliverTo((message) => {
+      try {
+        this.emit("message", { data: decodeMessage(message), ports: [] });
+      } catch (error) {
+        console.warn("A message on a port could not be taken.", error);
+      }
+    });
   }
 
   /** Only the other end hears of it. */

@@ -6,6 +6,7 @@ import { pageHost, startPage } from "../protocol/addresses.ts";
 import { getPath } from "./app-paths.ts";
 import { listBrowserSwitches } from "./command-line.ts";
 import { pageServer } from "./page-server.ts";
+import { removeStaleBrowserLock } from "./stale-browser-lock.ts";
 import { tryToWrite } from "./try-to-write.ts";
 import { createThemeEnvironment, isDark } from "./window-theme.ts";
 
@@ -47,6 +48,7 @@ function createHostRules(port: number): string {
 /** A new profile starts without the browser's offers to fill in and keep what the user types. */
 function prepareProfile(): string {
   const folder = path.join(getPath("sessionData"), "browser");
+  removeStaleBrowserLock(folder);
   const preferencesFile = path.join(folder, "Default", "Preferences");
   if (!existsSync(preferencesFile)) tryToWrite(preferencesFile, JSON.stringify(initialPreferences));
   return folder;

@@ -55,9 +55,11 @@ export class PageBridge {
     this.#socket = socket;
     socket.binaryType = "arraybuffer";
     socket.on("message", (data: ArrayBuffer) => {
-      const message = decodeMessage(new Uint8Array(data)) as MessageFromPage;
-      if (message.type === "send") this.#requests.send(message.channel, message.args);
-      else void this.#answer(message, socket);
+      try {
+        this.#receive(decodeMessage(new Uint8Array(data)) as MessageFromPage, socket);
+      } catch (error) {
+        console.warn("A message of the page could not be taken.", error);
+      }
     });
     socket.on("close", () => {
       if (this.#socket !== socket) return;
@@ -66,6 +68,11 @@ export class PageBridge {
     });
     for (const message of this.#waiting ?? []) socket.send(message);
     this.#waiting = [];
+  }
+
+  #receive(message: MessageFromPage, socket: WebSocket): void {
+    if (message.type === "send") this.#requests.send(message.channel, message.args);
+    else void this.#answer(message, socket);
   }
 
   async #answer(

@@ -115,6 +115,8 @@ test("fetch gets status, headers and bytes", async () => {
       ])`,
   );
   expect(await answer).toEqual([206, "audio/wav", 3]);
+  const asRequest = 'fetch(new Request("retrovane-clip://managed/clip.wav")).then((r) => r.status)';
+  expect(await inPage(window, asRequest)).toBe(200);
 });
 
 test("a foreign host is a 404, and a handler that fails a failed load", async () => {

@@ -13,8 +13,11 @@ function toReachableAddress(address: string): string {
 
 const fetchByBrowser = globalThis.fetch;
 globalThis.fetch = (request, options) => {
-  if (request instanceof Request) return fetchByBrowser(request, options);
-  return fetchByBrowser(toReachableAddress(String(request)), options);
+  if (!(request instanceof Request)) {
+    return fetchByBrowser(toReachableAddress(String(request)), options);
+  }
+  const address = toReachableAddress(request.url);
+  return fetchByBrowser(address === request.url ? request : new Request(address, request), options);
 };
 
 type MediaElement = HTMLImageElement | HTMLMediaElement | HTMLSourceElement;
