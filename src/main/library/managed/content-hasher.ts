@@ -2,6 +2,8 @@ import { stat } from "node:fs/promises";
 import path from "node:path";
 import { setImmediate } from "node:timers/promises";
 import { JsonRecordFile } from "../../persistence/json-record-file.ts";
+import type { ArchiveEntryDescriptor } from "../archive/archive-reader.ts";
+import { createEntryKey } from "../archive/entry-key.ts";
 import { hashFile, sampleFile } from "../file-content.ts";
 import { type FileVersion, findFile, findManagedFile, isSameVersion } from "../find-file.ts";
 
@@ -17,6 +19,8 @@ interface FileContentRecord {
   hash?: string;
   /** SHA-1 of the parts that tell large files apart. */
   sample?: string;
+  /** The archive's entries that the file was or could have been unpacked from. */
+  entryKeys?: string[];
 }
 
 interface ContentHashCacheRecord {
@@ -28,6 +32,7 @@ interface ContentHashCacheRecord {
 export class DesktopManagedRomContentHasher {
   private readonly cacheFile: JsonRecordFile<ContentHashCacheRecord>;
   private cache?: Promise<Map<string, FileContentRecord>>;
+  private readonly filePathByEntryKey = new Map<string, string>();
   private hasChanged = false;
   private lastWrite: Promise<void> = Promise.resolve();
 
@@ -77,10 +82,25 @@ export class DesktopManagedRomContentHasher {
     return hash ?? this.resolveContentSample(filePath);
   }
 
+  async rememberEntry(filePath: string, entryKey: string): Promise<void> {
+    const version = findManagedFile(filePath);
+    const known = await this.recall(filePath, version);
+    if (!version || known?.entryKeys?.includes(entryKey)) return;
+    await this.remember(filePath, version, { entryKeys: [...(known?.entryKeys ?? []), entryKey] });
+    this.filePathByEntryKey.set(entryKey, filePath);
+  }
+
+  async findEntryCopy(entry: ArchiveEntryDescriptor): Promise<string | undefined> {
+    await this.loadCache();
+    const filePath = this.filePathByEntryKey.get(createEntryKey(entry) ?? "");
+    const version = filePath && findManagedFile(filePath);
+    return version && (await this.recall(filePath, version)) ? filePath : undefined;
+  }
+
   async remember(
     filePath: string,
     version: FileVersion,
-    content: Pick<FileContentRecord, "hash" | "sample">,
+    content: Pick<FileContentRecord, "entryKeys" | "hash" | "sample">,
   ): Promise<void> {
     const { ctimeMs, mtimeMs, size } = version;
     const cache = await this.loadCache();
@@ -112,7 +132,12 @@ export class DesktopManagedRomContentHasher {
   }
 
   private loadCache(): Promise<Map<string, FileContentRecord>> {
-    this.cache ??= this.cacheFile.read().then(({ files }) => new Map(Object.entries(files)));
+    this.cache ??= this.cacheFile.read().then(({ files }) => {
+      for (const [filePath, { entryKeys = [] }] of Object.entries(files)) {
+        for (const entryKey of entryKeys) this.filePathByEntryKey.set(entryKey, filePath);
+      }
+      return new Map(Object.entries(files));
+    });
     return this.cache;
   }
 
@@ -140,10 +165,11 @@ function normalizeFileContentRecord(
   const sample = normalizeSha1(record?.sample);
   if (!record || !Number.isFinite(record.mtimeMs) || !Number.isFinite(record.size))
     return undefined;
-  if (!hash && !sample) return undefined;
+  if (!hash && !sample && !record.entryKeys) return undefined;
   const { mtimeMs, size } = record as FileContentRecord;
   const ctimeMs = Number.isFinite(record.ctimeMs) ? { ctimeMs: record.ctimeMs } : {};
-  return { ...ctimeMs, mtimeMs, size, hash, sample };
+  const entryKeys = Array.isArray(record.entryKeys) ? { entryKeys: record.entryKeys } : {};
+  return { ...ctimeMs, ...entryKeys, mtimeMs, size, hash, sample };
 }
 
 function normalizeSha1(value: unknown): string | undefined {

@@ -83,6 +83,10 @@ export class ManagedGameCopier {
     if (arrivals.length > 0) await staging.moveTo(directoryPath, arrivals);
 
     for (const file of missingFiles) await this.rememberContent(file, directoryPath, game);
+    for (const { entryKey, relativePath } of game.files) {
+      if (entryKey)
+        await this.hasher.rememberEntry(path.join(directoryPath, relativePath), entryKey);
+    }
     const managedFilePaths = game.files.map((file) => path.join(directoryPath, file.relativePath));
     return {
       gameId,

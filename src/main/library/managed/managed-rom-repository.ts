@@ -2,7 +2,8 @@ import { open, rm } from "node:fs/promises";
 import path from "node:path";
 import type { RomSourceDescriptor } from "@retrovane/shared/library";
 import type { PlatformId } from "@retrovane/shared/platform";
-import type { ArchiveReader } from "../archive/archive-reader.ts";
+import { ArchivePlace } from "../archive/archive-place.ts";
+import type { ArchiveEntryDescriptor } from "../archive/archive-reader.ts";
 import { DesktopArchiveReaderFactory } from "../archive/archive-reader-factory.ts";
 import {
   isDiscDescriptorFilePath,
@@ -38,7 +39,7 @@ interface ImportRequest {
   /** A game on this list is not brought in again. */
   deletedLibraryGameIds: ReadonlySet<string>;
   /** Stays the caller's. */
-  archiveReader?: ArchiveReader;
+  archive?: ArchivePlace;
 }
 
 export interface ManagedRomImportRequest extends ImportRequest {
@@ -99,8 +100,8 @@ export class DesktopManagedRomRepository {
       sourceFilePath: archivePath,
       probedPath: entryPath,
       readGame: (staging) =>
-        this.withArchiveReader(archivePath, request.archiveReader, (archiveReader) =>
-          unpackArchivedGame(archiveReader, entryPath, fileName, discImage, staging),
+        this.withArchive(archivePath, request.archive, (archive) =>
+          unpackArchivedGame(archive, { discImage, entryPath, fileName }, staging, this.hasher),
         ),
     });
   }
@@ -116,10 +117,15 @@ export class DesktopManagedRomRepository {
       sourceFilePath: archivePath,
       probedPath: fileName,
       readGame: (staging) =>
-        this.withArchiveReader(archivePath, request.archiveReader, (archiveReader) =>
-          unpackGeneratedGame(archiveReader, contents, fileName, companionReferences, staging),
+        this.withArchive(archivePath, request.archive, (archive) =>
+          unpackGeneratedGame(archive, contents, fileName, companionReferences, staging),
         ),
     });
+  }
+
+  /** The library's copy of an archive's entry, which then needn't be unpacked again. */
+  findEntryCopy(entry: ArchiveEntryDescriptor): Promise<string | undefined> {
+    return this.hasher.findEntryCopy(entry);
   }
 
   /** The games of the managed library, without the companions of disc images. */
@@ -221,16 +227,16 @@ export class DesktopManagedRomRepository {
     await this.hasher.save();
   }
 
-  private async withArchiveReader(
+  private async withArchive(
     archivePath: string,
-    openReader: ArchiveReader | undefined,
-    read: (archiveReader: ArchiveReader) => Promise<SourceGame>,
+    openArchive: ArchivePlace | undefined,
+    read: (archive: ArchivePlace) => Promise<SourceGame>,
   ): Promise<SourceGame> {
-    if (openReader) return read(openReader);
+    if (openArchive) return read(openArchive);
     const archiveReader = await this.archiveReaderFactory.openArchive(archivePath);
     if (!archiveReader) throw new Error(`${path.basename(archivePath)} can't be opened.`);
     try {
-      return await read(archiveReader);
+      return await read(new ArchivePlace(archiveReader));
     } finally {
       await archiveReader.dispose?.();
     }

@@ -1,7 +1,8 @@
 import { stat } from "node:fs/promises";
 import path from "node:path";
 import { isSafeRelativeArchivePath } from "../archive/archive-entry-paths.ts";
-import type { ArchiveReader } from "../archive/archive-reader.ts";
+import type { ArchivePlace } from "../archive/archive-place.ts";
+import { createEntryKey } from "../archive/entry-key.ts";
 import {
   type DiscCompanionFileReference,
   type DiscImage,
@@ -68,38 +69,44 @@ export async function readLooseGame(
 
 /** Fails when the archive can't give the entry or a companion. */
 export async function unpackArchivedGame(
-  archiveReader: ArchiveReader,
-  entryPath: string,
-  fileName: string,
-  { companions: references, text }: DiscImage,
+  place: ArchivePlace,
+  source: { entryPath: string; fileName: string; discImage: DiscImage },
   staging: StagingFolder,
+  hasher: DesktopManagedRomContentHasher,
 ): Promise<SourceGame> {
-  const entry = await unpackEntry(archiveReader, entryPath, nameMainFile(fileName), staging);
+  const { discImage, entryPath, fileName } = source;
+  const { archivePath, kind, maximumWholeEntryByteLength } = place.reader;
+  const entry = await unpackEntry(place, entryPath, nameMainFile(fileName), staging);
   if (!entry) {
-    const archiveName = path.basename(archiveReader.archivePath);
+    const archiveName = path.basename(archivePath);
     throw new Error(`"${path.posix.basename(entryPath)}" in ${archiveName} can't be unpacked.`);
   }
   const { size } = await stat(entry.filePath);
   if (size === 0) throw new Error(`"${fileName}" is empty.`);
-  const [main, ...original] = await addReadableText(entry, text, staging);
-  const companions = await unpackCompanions(archiveReader, references, staging);
+  const [main, ...original] = await addReadableText(entry, discImage.text, staging);
+  const companions = [
+    ...original,
+    ...(await unpackCompanions(place, discImage.companions, staging)),
+  ];
   const isKnownByContent =
-    archiveReader.kind === "zip" &&
-    size <= Math.min(archiveReader.maximumWholeEntryByteLength, maximumContentHashByteLength);
-  const contentHash = isKnownByContent ? await hashStagedFile(main) : undefined;
-  return createSourceGame(main, [...original, ...companions], contentHash);
+    kind === "zip" && size <= Math.min(maximumWholeEntryByteLength, maximumContentHashByteLength);
+  if (!isKnownByContent) return createSourceGame(main, companions);
+  const contentHash = main.isStaged
+    ? await hashStagedFile(main)
+    : await hasher.readContentHash(main.filePath);
+  return createSourceGame(main, companions, contentHash);
 }
 
 /** A playlist written for the discs of an archive. */
 export async function unpackGeneratedGame(
-  archiveReader: ArchiveReader,
+  place: ArchivePlace,
   contents: string,
   fileName: string,
-  references: readonly DiscCompanionFileReference[],
+  companions: readonly DiscCompanionFileReference[],
   staging: StagingFolder,
 ): Promise<SourceGame> {
   const main = await staging.writeIn(sanitizeManagedFileName(fileName), contents);
-  return createSourceGame(main, await unpackCompanions(archiveReader, references, staging));
+  return createSourceGame(main, await unpackCompanions(place, companions, staging));
 }
 
 /** The files of a "ccd" image find each other by the name that they share. */
@@ -130,18 +137,19 @@ async function addReadableText(
   staging: StagingFolder,
 ): Promise<[GameFile, ...GameFile[]]> {
   if (text === undefined) return [file];
-  const original = await staging.copyIn({ ...file, relativePath: `${file.relativePath}.original` });
-  return [await staging.writeIn(file.relativePath, text), original];
+  const { entryKey, relativePath } = file;
+  const original = await staging.copyIn({ ...file, relativePath: `${relativePath}.original` });
+  return [await staging.writeIn(relativePath, text), { ...original, entryKey }];
 }
 
 async function unpackCompanions(
-  archiveReader: ArchiveReader,
-  references: readonly DiscCompanionFileReference[],
+  place: ArchivePlace,
+  companions: readonly DiscCompanionFileReference[],
   staging: StagingFolder,
 ): Promise<GameFile[]> {
   const missingPaths: string[] = [];
-  for (const { relativePath, sourceFilePath } of references) {
-    if (!(await archiveReader.resolveExistingEntryPath(sourceFilePath))) {
+  for (const { relativePath, sourceFilePath } of companions) {
+    if (!(await place.reader.resolveExistingEntryPath(sourceFilePath))) {
       missingPaths.push(sourceFilePath);
     } else if (!isSafeRelativeArchivePath(relativePath)) {
       missingPaths.push(relativePath);
@@ -149,13 +157,11 @@ async function unpackCompanions(
   }
   failWhenIncomplete("Missing referenced file", missingPaths);
 
-  await archiveReader.prepareEntriesForRandomAccess?.(
-    references.map(({ sourceFilePath }) => sourceFilePath),
-  );
+  await place.prepare(companions.map(({ sourceFilePath }) => sourceFilePath));
   const files: GameFile[] = [];
   const failedPaths: string[] = [];
-  for (const { relativePath, sourceFilePath, text } of references) {
-    const file = await unpackEntry(archiveReader, sourceFilePath, relativePath, staging);
+  for (const { relativePath, sourceFilePath, text } of companions) {
+    const file = await unpackEntry(place, sourceFilePath, relativePath, staging);
     if (file) files.push(...(await addReadableText(file, text, staging)));
     else failedPaths.push(sourceFilePath);
   }
@@ -164,18 +170,22 @@ async function unpackCompanions(
 }
 
 async function unpackEntry(
-  archiveReader: ArchiveReader,
+  place: ArchivePlace,
   entryPath: string,
   relativePath: string,
   staging: StagingFolder,
 ): Promise<GameFile | undefined> {
-  const { size = 0 } = (await archiveReader.getEntry(entryPath)) ?? {};
+  const entry = await place.reader.getEntry(entryPath);
+  if (!entry) return undefined;
+  const entryKey = createEntryKey(entry);
+  const copyPath = await place.findCopy(entryPath);
+  if (copyPath) return { relativePath, filePath: copyPath, entryKey };
   let isUnpacked = false;
   const file = await staging.add(relativePath, async (filePath) => {
-    await requireRoom(path.dirname(filePath), size);
-    isUnpacked = await archiveReader.extractEntryToFile(entryPath, filePath);
+    await requireRoom(path.dirname(filePath), entry.size ?? 0);
+    isUnpacked = await place.reader.extractEntryToFile(entryPath, filePath);
   });
-  return isUnpacked ? file : undefined;
+  return isUnpacked ? { ...file, entryKey } : undefined;
 }
 
 async function hashStagedFile({ filePath }: GameFile): Promise<string> {

@@ -11,6 +11,8 @@ export interface GameFile {
   /** Where its content can be read now. */
   filePath: string;
   isStaged?: boolean;
+  /** For a file from an archive. */
+  entryKey?: string;
   /** What the file was when its content was looked at; no other content may be copied. */
   version?: FileVersion;
 }

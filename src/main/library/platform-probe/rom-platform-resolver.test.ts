@@ -1,6 +1,7 @@
 import path from "node:path";
 import { defaultPlatformDescriptors } from "@retrovane/shared/platform";
 import { describe, expect, it, onTestFinished, vi } from "vitest";
+import { ArchivePlace } from "../archive/archive-place.ts";
 import type { ArchiveReader } from "../archive/archive-reader.ts";
 import { DesktopArchiveReaderFactory } from "../archive/archive-reader-factory.ts";
 import { createTestFolder, createZip, type TestFiles } from "../testing/test-files.ts";
@@ -88,7 +89,9 @@ describe.each(cases)("%o", (files, platformId) => {
     const reader = (await new DesktopArchiveReaderFactory().openArchive(
       archivePath,
     )) as ArchiveReader;
-    expect((await resolver.resolveArchiveEntryPath(name, reader))?.id).toBe(platformId);
+    expect((await resolver.resolveArchiveEntryPath(name, new ArchivePlace(reader)))?.id).toBe(
+      platformId,
+    );
   });
 });
 

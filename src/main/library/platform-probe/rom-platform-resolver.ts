@@ -4,8 +4,7 @@ import {
   type PlatformId,
   resolvePlatformForFileName,
 } from "@retrovane/shared/platform";
-import { ArchivePlace } from "../archive/archive-place.ts";
-import type { ArchiveReader } from "../archive/archive-reader.ts";
+import type { ArchivePlace } from "../archive/archive-place.ts";
 import { findNamedFile } from "../disc-images/disc-image.ts";
 import { type FilePlace, FolderPlace } from "../disc-images/file-place.ts";
 import { readSheet } from "../disc-images/sheet.ts";
@@ -28,9 +27,9 @@ export class DesktopRomPlatformResolver {
 
   resolveArchiveEntryPath(
     entryPath: string,
-    archiveReader: ArchiveReader,
+    archive: ArchivePlace,
   ): Promise<PlatformDescriptor | undefined> {
-    return this.resolve(entryPath, new ArchivePlace(archiveReader), new Set());
+    return this.resolve(entryPath, archive, new Set());
   }
 
   private async resolve(

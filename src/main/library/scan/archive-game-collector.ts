@@ -9,7 +9,6 @@ import {
   normalizeArchiveEntryPath,
 } from "../archive/archive-entry-paths.ts";
 import { ArchivePlace } from "../archive/archive-place.ts";
-import type { ArchiveReader } from "../archive/archive-reader.ts";
 import type { DesktopArchiveReaderFactory } from "../archive/archive-reader-factory.ts";
 import {
   hasDiscCompanionTrackExtension,
@@ -55,7 +54,7 @@ export class DesktopArchiveLibraryGameCollector {
       const visit = new ArchiveVisit(
         this.repository,
         this.platformResolver,
-        reader,
+        new ArchivePlace(reader, (entry) => this.repository.findEntryCopy(entry)),
         deletedLibraryGameIds,
       );
       return await visit.collectGames();
@@ -70,24 +69,22 @@ class ArchiveVisit {
   private readonly archivePath: string;
   private readonly archiveName: string;
   private readonly findings: SourceFindings;
-  private readonly place: ArchivePlace;
   private readonly usedEntryKeys = new Set<string>();
   private readonly takenTitles = new Set<string>();
 
   constructor(
     private readonly repository: DesktopManagedRomRepository,
     private readonly platformResolver: DesktopRomPlatformResolver,
-    private readonly reader: ArchiveReader,
+    private readonly archive: ArchivePlace,
     private readonly deletedLibraryGameIds: ReadonlySet<string>,
   ) {
-    this.archivePath = reader.archivePath;
+    this.archivePath = archive.reader.archivePath;
     this.archiveName = path.basename(this.archivePath);
-    this.place = new ArchivePlace(reader);
     this.findings = createFindings({ restsOnFilePaths: [this.archivePath] });
   }
 
   async collectGames(): Promise<SourceFindings> {
-    const entryPaths = (await this.reader.listEntries())
+    const entryPaths = (await this.archive.reader.listEntries())
       .filter((entry) => !entry.isDirectory)
       .map((entry) => entry.entryPath)
       .filter(canBelongToGame);
@@ -96,7 +93,7 @@ class ArchiveVisit {
       (entryPath) => normalizeFileExtension(entryPath) === "m3u",
     );
     const sheetPaths = descriptorPaths.filter((entryPath) => !playlistPaths.includes(entryPath));
-    await this.prepareGames(entryPaths);
+    await this.archive.prepare(entryPaths);
 
     if (playlistPaths.length === 0) await this.addKnownDiscSets(sheetPaths);
     for (const entryPath of [...playlistPaths, ...sheetPaths]) await this.addDiscImage(entryPath);
@@ -106,11 +103,6 @@ class ArchiveVisit {
       if (!isLooseTrack) await this.addSingleFile(entryPath);
     }
     return this.findings;
-  }
-
-  /** One run for all of them: a 7z archive is unpacked from its start for every single entry. */
-  private async prepareGames(entryPaths: readonly string[]): Promise<void> {
-    if (entryPaths.length > 1) await this.reader.prepareEntriesForRandomAccess?.(entryPaths);
   }
 
   /**
@@ -131,14 +123,14 @@ class ArchiveVisit {
       const platform = isKnown && (await this.probe(discSet.sheetPaths[0] ?? ""));
       if (!platform) continue;
 
-      const companionReferences = await collectArchiveDiscSetReferences(discSet, this.place);
+      const companionReferences = await collectArchiveDiscSetReferences(discSet, this.archive);
       this.use(companionReferences.map(({ sourceFilePath }) => sourceFilePath));
       await this.addGame(
         platform.id,
         () =>
           this.repository.ensureManagedGeneratedRom({
             archivePath: this.archivePath,
-            archiveReader: this.reader,
+            archive: this.archive,
             companionReferences,
             contents: createManagedMultiDiscM3uContent(discSet.sheetPaths),
             deletedLibraryGameIds: this.deletedLibraryGameIds,
@@ -158,7 +150,7 @@ class ArchiveVisit {
   private async addDiscImage(entryPath: string): Promise<void> {
     const platform = this.isUsed(entryPath) ? undefined : await this.probe(entryPath);
     if (!platform) return;
-    const discImage = await readDiscImage(entryPath, this.place);
+    const discImage = await readDiscImage(entryPath, this.archive);
     this.use([entryPath, ...discImage.companions.map(({ sourceFilePath }) => sourceFilePath)]);
     const description = `Imported from ${this.archiveName}.`;
     await this.importEntry(entryPath, platform.id, description, discImage);
@@ -189,14 +181,14 @@ class ArchiveVisit {
     const entryName = getEntryName(entryPath);
     const ensureRom = () =>
       this.repository.ensureManagedRom({
-        archiveReader: this.reader,
+        archive: this.archive,
         deletedLibraryGameIds: this.deletedLibraryGameIds,
         discImage,
         fallbackSourceKey: `${this.archivePath}#${entryPath}`,
         fileName: entryName,
         source: {
           kind: "archiveEntry",
-          archiveKind: this.reader.kind,
+          archiveKind: this.archive.reader.kind,
           archivePath: this.archivePath,
           entryPath,
         },
@@ -244,7 +236,7 @@ class ArchiveVisit {
   }
 
   private probe(entryPath: string): Promise<PlatformDescriptor | undefined> {
-    return this.platformResolver.resolveArchiveEntryPath(entryPath, this.reader);
+    return this.platformResolver.resolveArchiveEntryPath(entryPath, this.archive);
   }
 
   private use(entryPaths: readonly string[]): void {

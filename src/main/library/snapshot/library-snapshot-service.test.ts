@@ -37,12 +37,16 @@ import {
 } from "../testing/test-files.ts";
 import { startTestLibrary, type TestLibrary } from "../testing/test-library.ts";
 
-const shell = vi.hoisted(() => ({ userDataPath: "", showItemInFolder: vi.fn() }));
+const shell = vi.hoisted(() => ({
+  userDataPath: "",
+  showItemInFolder: vi.fn(),
+  version: "1.0.0",
+}));
 vi.mock("electron", () => ({
   app: {
     getAppPath: () => shell.userDataPath,
     getPath: () => shell.userDataPath,
-    getVersion: () => "1.0.0",
+    getVersion: () => shell.version,
   },
   shell,
 }));
@@ -677,6 +681,20 @@ it("unpacks an archive once, also a damaged one and one with deleted games", asy
   }
   expect(list(await scan())).toEqual([]);
   expect(startProgram).not.toHaveBeenCalled();
+});
+
+it("never unpacks what it has a copy of, also after an update and from another place", async () => {
+  await watch({
+    "Disc.7z": await readSevenZip({ ...disc(1), "Alpha.iso": "BOOT2", "Beta.nes": "nes" }),
+  });
+  const games = list(await scan());
+  expect(games).toEqual(["ps2 Alpha", "nes Beta", "ps1 Game"]);
+  const createArguments = vi.spyOn(sevenZipProgram, "createSevenZipArguments");
+  shell.version = "2.0.0";
+  expect(list(await restart())).toEqual(games);
+  await rename(path.join(watchFolder(), "Disc.7z"), path.join(watchFolder(), "Moved.7z"));
+  expect(list(await scan())).toEqual(games);
+  expect(createArguments.mock.calls.map(([command]) => command)).toEqual(["l", "l"]);
 });
 
 it("answers requests made during a failing import with the library", async () => {
