@@ -1,7 +1,8 @@
 import {
+  composeRuntimeInputMappingProfile,
   type DesktopControllerSettingsSnapshot,
   migrateDesktopControllerSettingsSnapshot,
-  resolveInputMappingProfileForPlatform,
+  type StoredControllerSettings,
 } from "@retrovane/shared/input";
 import { type DesktopSettingsFile, isDesktopControllerSettingsSnapshot } from "./settings-file.ts";
 
@@ -19,7 +20,7 @@ export class DesktopControllerSettingsService {
 
   /** The input mapping of no particular console follows the settings; null leaves it as it is. */
   async saveSettings(
-    settings: DesktopControllerSettingsSnapshot | null,
+    settings: StoredControllerSettings | null,
   ): Promise<DesktopControllerSettingsSnapshot | null> {
     // The migration would fill the gaps with defaults, over the mappings that are stored.
     if (settings !== null && !isDesktopControllerSettingsSnapshot(settings)) {
@@ -30,7 +31,7 @@ export class DesktopControllerSettingsService {
       ...record,
       controllerSettings,
       inputMappingProfile: controllerSettings
-        ? resolveInputMappingProfileForPlatform(controllerSettings, null)
+        ? composeRuntimeInputMappingProfile(controllerSettings, null)
         : record.inputMappingProfile,
     }));
     return controllerSettings;

@@ -1,8 +1,8 @@
 import path from "node:path";
 import {
-  type DesktopControllerSettingsSnapshot,
   type DesktopInputMappingProfile,
   migrateDesktopControllerSettingsSnapshot,
+  type StoredControllerSettings,
 } from "@retrovane/shared/input";
 import type { DesktopSettingsRecord } from "@retrovane/shared/settings";
 import { app } from "electron";
@@ -79,7 +79,7 @@ function normalizePaths(stored: unknown): string[] {
 /** Damaged `advanced` values are left to the migration: they must not cost the user every mapping. */
 export function isDesktopControllerSettingsSnapshot(
   value: unknown,
-): value is DesktopControllerSettingsSnapshot {
+): value is StoredControllerSettings {
   if (!isRecord(value)) return false;
   const lists = ["macros", "playerAssignments", "profiles", "shortcuts", "systemDefaults"];
   return (

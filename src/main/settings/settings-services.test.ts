@@ -1,7 +1,4 @@
-import type {
-  DesktopControllerSettingsSnapshot,
-  DesktopInputMappingProfile,
-} from "@retrovane/shared/input";
+import type { DesktopInputMappingProfile, StoredControllerSettings } from "@retrovane/shared/input";
 import {
   defaultDesktopAppSettingsSnapshot as appDefaults,
   defaultDesktopAudioVideoSettingsSnapshot as audioVideoDefaults,
@@ -23,7 +20,7 @@ beforeEach(async () => {
   settingsFile = new DesktopSettingsFile();
 });
 
-const controllerSettings: DesktopControllerSettingsSnapshot = {
+const controllerSettings: StoredControllerSettings = {
   advanced: { axisThreshold: 0.5, deadzone: 0.2, menuButtonOpensOnRelease: true },
   knownControllers: [],
   macros: [],
@@ -150,9 +147,7 @@ it("refuses incomplete controller settings, and keeps the stored ones", async ()
   const controllers = new DesktopControllerSettingsService(settingsFile);
   const saved = await controllers.saveSettings(controllerSettings);
   const { playerAssignments, ...incomplete } = controllerSettings;
-  await expect(
-    controllers.saveSettings(incomplete as DesktopControllerSettingsSnapshot),
-  ).rejects.toThrow("incomplete");
+  await expect(controllers.saveSettings(incomplete)).rejects.toThrow("incomplete");
   expect(await controllers.getSettings()).toEqual(saved);
 });
 

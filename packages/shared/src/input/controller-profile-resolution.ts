@@ -4,7 +4,6 @@ import { findUniqueControllerDeviceIdMatch } from "./controller-device-id.ts";
 import {
   automaticControllerProfileId,
   type ControllerInputProfile,
-  defaultControllerInputProfiles,
   keyboardControllerInputProfile,
   standardControllerInputProfile,
 } from "./controller-input-profiles.ts";
@@ -12,17 +11,6 @@ import type {
   ControllerDeviceId,
   DesktopControllerSettingsSnapshot,
 } from "./controller-settings.ts";
-import { mergeControllerInputItemsById } from "./unique-by.ts";
-
-/** The built-in profiles and the stored ones; a stored "standard" or "keyboard" replaces its built-in. */
-export function resolveControllerInputProfiles(
-  settings: DesktopControllerSettingsSnapshot,
-): ControllerInputProfile[] {
-  return mergeControllerInputItemsById([
-    ...defaultControllerInputProfiles,
-    ...(settings.controllerProfiles ?? []),
-  ]);
-}
 
 export function resolveKeyboardProfile(
   settings: DesktopControllerSettingsSnapshot,
@@ -36,8 +24,8 @@ export function resolveStandardProfile(
   return findProfile(settings, "standard") ?? standardControllerInputProfile;
 }
 
-function findProfile(settings: DesktopControllerSettingsSnapshot, profileId: string) {
-  return resolveControllerInputProfiles(settings).find(({ id }) => id === profileId);
+function findProfile({ controllerProfiles }: DesktopControllerSettingsSnapshot, profileId: string) {
+  return controllerProfiles.find(({ id }) => id === profileId);
 }
 
 /** The profile chosen for a controller, else the one that suits it. */

@@ -251,3 +251,21 @@ test.each([
 ])("the macro %j becomes %j", (macro, expected) => {
   expect(migrate({ macros: [{ id: "mine", ...macro }] }).macros[0]).toMatchObject(expected);
 });
+
+test("stored profiles and shortcuts that lack members are completed", () => {
+  const migrated = migrateDesktopControllerSettingsSnapshot({
+    profiles: [{ id: "old", inputMappingProfile: {} }],
+    shortcuts: [{ custom: true, id: "mine" }, { id: "mute" }],
+  } as never);
+  expect(migrated.profiles).toMatchObject([
+    {
+      inputMappingProfile: { gameplayBindings: [], menuBindings: [] },
+      systemIds: [],
+      title: "old",
+    },
+  ]);
+  expect(migrated.shortcuts.slice(0, 2)).toMatchObject([
+    { actionId: "custom", title: "mine" },
+    { actionId: "muteAudio", title: "Mute Audio" },
+  ]);
+});

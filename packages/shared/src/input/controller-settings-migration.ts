@@ -12,6 +12,7 @@ import type {
   ControllerSystemMappingAssignment,
   DesktopControllerSettingsSnapshot,
   LegacyControllerProfile,
+  StoredControllerSettings,
 } from "./controller-settings.ts";
 import { normalizeControllerShortcuts } from "./controller-shortcuts.ts";
 import {
@@ -33,7 +34,7 @@ export const defaultControllerSettingsSchemaVersion = 7;
  * settings as given, never from another member's result.
  */
 export function migrateDesktopControllerSettingsSnapshot(
-  snapshot: DesktopControllerSettingsSnapshot,
+  snapshot: StoredControllerSettings,
 ): DesktopControllerSettingsSnapshot {
   const stored = dropMalformedElements(snapshot);
   return {
@@ -100,7 +101,7 @@ function mergeControllerInputProfiles(
 ): ControllerInputProfile[] {
   const profiles = mergeControllerInputItemsById([
     ...defaultControllerInputProfiles,
-    ...(stored.controllerProfiles ?? []).filter((profile) => !isRetired(profile)),
+    ...stored.controllerProfiles.filter((profile) => !isRetired(profile)),
   ]);
   const legacy = stored.profiles.filter((profile) => !isRetired(profile));
   return uniqueBy(
@@ -183,9 +184,7 @@ function ensureLegacyProfiles(
 function mergeCoreInputMappingProfiles(
   stored: DesktopControllerSettingsSnapshot,
 ): CoreInputMappingProfile[] {
-  const custom = (stored.coreMappingProfiles ?? []).filter(
-    ({ id }) => !builtInCoreProfileIds.has(id),
-  );
+  const custom = stored.coreMappingProfiles.filter(({ id }) => !builtInCoreProfileIds.has(id));
   return mergeControllerInputItemsById([
     ...defaultCoreInputMappingProfiles,
     ...custom.map(renameWiiRemoteControls),
@@ -224,8 +223,8 @@ function mergeSystemMappingDefaults(
     systemId,
   }));
   // Before schema 6 the classic controller was the Wii's default without being chosen.
-  const isBeforeWiiRemote = (stored.schemaVersion ?? 0) < 6;
-  const current = (stored.systemMappingDefaults ?? []).map((it) =>
+  const isBeforeWiiRemote = stored.schemaVersion < 6;
+  const current = stored.systemMappingDefaults.map((it) =>
     isBeforeWiiRemote && it.systemId === "wii" && it.mappingProfileId === "wii-classic-controller"
       ? { ...it, mappingProfileId: "wii-remote-sideways" }
       : it,
@@ -246,7 +245,7 @@ function normalizeControllerSystemMappingAssignments(
   stored: DesktopControllerSettingsSnapshot,
 ): ControllerSystemMappingAssignment[] {
   const profiles = mergeCoreInputMappingProfiles(stored);
-  const chosen = (stored.controllerSystemMappingAssignments ?? [])
+  const chosen = stored.controllerSystemMappingAssignments
     .filter(
       ({ controllerId, mappingProfileId, systemId }) =>
         controllerId.trim() !== "" &&

@@ -1,9 +1,14 @@
-import type { DesktopControllerSettingsSnapshot } from "./controller-settings.ts";
+import type {
+  DesktopControllerSettingsSnapshot,
+  StoredControllerSettings,
+} from "./controller-settings.ts";
+import {
+  defaultControllerSettingsSchemaVersion,
+  migrateDesktopControllerSettingsSnapshot,
+} from "./controller-settings-migration.ts";
 
 /** The least that a settings file can hold, with the members of a test. */
-export function storedSettings(
-  members: Partial<DesktopControllerSettingsSnapshot> = {},
-): DesktopControllerSettingsSnapshot {
+export function storedSettings(members: StoredControllerSettings = {}): StoredControllerSettings {
   return {
     advanced: { axisThreshold: 0.55, deadzone: 0.18, menuButtonOpensOnRelease: true },
     knownControllers: [],
@@ -14,4 +19,14 @@ export function storedSettings(
     systemDefaults: [],
     ...members,
   };
+}
+
+/** The same as everybody but the migration sees it. */
+export function completeSettings(
+  members: StoredControllerSettings = {},
+): DesktopControllerSettingsSnapshot {
+  return migrateDesktopControllerSettingsSnapshot({
+    ...storedSettings(members),
+    schemaVersion: defaultControllerSettingsSchemaVersion,
+  });
 }

@@ -28,10 +28,10 @@ export interface KnownController {
 export interface ControllerAdvancedInputSettings {
   axisThreshold: number;
   deadzone: number;
-  leftStickHorizontalSensitivity?: number;
-  leftStickSensitivity?: number;
-  leftStickSensitivityLinked?: boolean;
-  leftStickVerticalSensitivity?: number;
+  leftStickHorizontalSensitivity: number;
+  leftStickSensitivity: number;
+  leftStickSensitivityLinked: boolean;
+  leftStickVerticalSensitivity: number;
   menuButtonOpensOnRelease: boolean;
 }
 
@@ -66,18 +66,23 @@ export interface LegacySystemDefault {
   systemId: string;
 }
 
-/** The stored controller settings; older schemas lack the optional members. */
+/** Everything that the user set for controllers, with the built-in profiles and mappings in place. */
 export interface DesktopControllerSettingsSnapshot {
   advanced: ControllerAdvancedInputSettings;
-  controllerProfiles?: ControllerInputProfile[];
-  controllerSystemMappingAssignments?: ControllerSystemMappingAssignment[];
-  coreMappingProfiles?: CoreInputMappingProfile[];
+  controllerProfiles: ControllerInputProfile[];
+  controllerSystemMappingAssignments: ControllerSystemMappingAssignment[];
+  coreMappingProfiles: CoreInputMappingProfile[];
   knownControllers: KnownController[];
   macros: ControllerMacro[];
   playerAssignments: ControllerPlayerAssignment[];
   profiles: LegacyControllerProfile[];
-  schemaVersion?: number;
+  schemaVersion: number;
   shortcuts: ControllerShortcutSetting[];
   systemDefaults: LegacySystemDefault[];
-  systemMappingDefaults?: SystemMappingDefault[];
+  systemMappingDefaults: SystemMappingDefault[];
 }
+
+/** The same as a file of any version holds it: the migration completes it. */
+export type StoredControllerSettings = Partial<
+  Omit<DesktopControllerSettingsSnapshot, "advanced">
+> & { advanced?: Partial<ControllerAdvancedInputSettings> };

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { storedSettings } from "./controller-settings.fixture.ts";
+import { completeSettings } from "./controller-settings.fixture.ts";
 import {
   type CoreInputMappingProfile,
   defaultCoreInputMappingProfiles,
@@ -32,7 +32,7 @@ test.each([
     mappingProfileId,
     systemId,
   }));
-  const settings = storedSettings({ systemMappingDefaults });
+  const settings = completeSettings({ systemMappingDefaults });
   expect(resolveCoreInputMappingProfileForPlatform(settings, platformId).id).toBe(expected);
 });
 
@@ -41,7 +41,7 @@ test.each([
   ["the console's default, for another slot's pad", "1:Twin", "gb-standard"],
   ["any mapping that fits, when the assigned one is gone", "Lost", "gb-standard"],
 ])("a controller plays with %s", (_, controllerId, expected) => {
-  const settings = storedSettings({
+  const settings = completeSettings({
     controllerSystemMappingAssignments: [
       { controllerId: "Pad", mappingProfileId: "gba-mine", systemId: "gba" },
       { controllerId: "Pad", mappingProfileId: "gb-mine", systemId: "gb" },

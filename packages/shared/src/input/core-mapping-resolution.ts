@@ -6,9 +6,7 @@ import type {
 import {
   type CoreInputMappingProfile,
   defaultCoreInputMappingProfiles,
-  defaultSystemDefaultCoreInputMappings,
 } from "./core-input-mapping-profiles.ts";
-import { mergeControllerInputItemsById } from "./unique-by.ts";
 
 // biome-ignore format: reads as a table
 const fallbackSystemIds: readonly string[] = [
@@ -46,12 +44,9 @@ export function resolveCoreInputMappingProfileForController(
   controllerId: ControllerDeviceId | null,
 ): CoreInputMappingProfile {
   const candidates = resolveCandidateSystemIds(platformId);
-  const profiles = mergeControllerInputItemsById([
-    ...defaultCoreInputMappingProfiles,
-    ...(settings.coreMappingProfiles ?? []),
-  ]);
+  const profiles = settings.coreMappingProfiles;
   const selected =
-    settings.controllerSystemMappingAssignments?.find(
+    settings.controllerSystemMappingAssignments.find(
       (assignment) =>
         candidates.includes(assignment.systemId) &&
         controllerDeviceIdsExactOrStableLegacyMatch(assignment.controllerId, controllerId),
@@ -62,15 +57,12 @@ export function resolveCoreInputMappingProfileForController(
 }
 
 function resolveSystemMappingDefault(
-  settings: DesktopControllerSettingsSnapshot,
+  { systemMappingDefaults }: DesktopControllerSettingsSnapshot,
   candidates: readonly string[],
 ) {
-  const defaults = new Map(
-    [...defaultSystemDefaultCoreInputMappings, ...(settings.systemMappingDefaults ?? [])].map(
-      (it) => [it.systemId, it],
-    ),
-  );
-  return candidates.map((systemId) => defaults.get(systemId)).find((it) => it !== undefined);
+  return candidates
+    .map((candidate) => systemMappingDefaults.find(({ systemId }) => systemId === candidate))
+    .find((it) => it !== undefined);
 }
 
 const sidewaysRemoteControls: readonly string[] = [

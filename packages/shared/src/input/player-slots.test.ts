@@ -1,20 +1,20 @@
 import { expect, test } from "vitest";
-import { storedSettings } from "./controller-settings.fixture.ts";
+import { completeSettings } from "./controller-settings.fixture.ts";
 import type { ControllerPlayerAssignment } from "./controller-settings.ts";
 import { assignControllerToPlayerSlot, assignKeyboardBackupToPlayerSlot } from "./player-slots.ts";
 
 type Slot = [primary: string | null, backup?: string | null];
 
-const settingsOf = (slots: Slot[]) =>
-  storedSettings({
-    playerAssignments: slots.map(([primary, backup = null], playerIndex) => ({
-      backupControllerId: backup,
-      backupProfileId: backup && `${backup}'s`,
-      playerIndex,
-      primaryControllerId: primary,
-      primaryProfileId: primary && `${primary}'s`,
-    })),
-  });
+const settingsOf = (slots: Slot[]) => ({
+  ...completeSettings(),
+  playerAssignments: slots.map(([primary, backup = null], playerIndex) => ({
+    backupControllerId: backup,
+    backupProfileId: backup && `${backup}'s`,
+    playerIndex,
+    primaryControllerId: primary,
+    primaryProfileId: primary && `${primary}'s`,
+  })),
+});
 
 /** "A(auto)+keyboard(keyboard's)" for a slot with two inputs. */
 const inShort = (slots: ControllerPlayerAssignment[]) =>

@@ -3,7 +3,7 @@ import {
   type ControllerInputProfile,
   standardControllerInputProfile,
 } from "./controller-input-profiles.ts";
-import { storedSettings } from "./controller-settings.fixture.ts";
+import { completeSettings } from "./controller-settings.fixture.ts";
 import type { ControllerPlayerAssignment } from "./controller-settings.ts";
 import { migrateDesktopControllerSettingsSnapshot } from "./controller-settings-migration.ts";
 import { axisSource, buttonSource, keySource, sourceKey } from "./input-binding-source.ts";
@@ -28,7 +28,7 @@ function pressedBy(
 }
 
 describe("with nothing stored", () => {
-  const runtime = composeRuntimeInputMappingProfile(storedSettings(), "snes");
+  const runtime = composeRuntimeInputMappingProfile(completeSettings(), "snes");
 
   test("any pad plays for its player, and the keyboard for the first", () => {
     expect(runtime.id).toBe("runtime:snes-standard:snes");
@@ -45,7 +45,7 @@ describe("with nothing stored", () => {
   });
 
   test("pads go on playing when the keyboard is switched on and off as a second input", () => {
-    const withKeyboard = assignKeyboardBackupToPlayerSlot(storedSettings(), 1);
+    const withKeyboard = assignKeyboardBackupToPlayerSlot(completeSettings(), 1);
     const without = assignKeyboardBackupToPlayerSlot(withKeyboard, null);
     for (const settings of [withKeyboard, without]) {
       const { gameplayBindings, shortcutBindings } = composeRuntimeInputMappingProfile(
@@ -59,7 +59,7 @@ describe("with nothing stored", () => {
 });
 
 test("a slot left empty beside an assigned pad stays empty", () => {
-  const settings = storedSettings({
+  const settings = completeSettings({
     playerAssignments: players({ primaryControllerId: standardPad(0) }, {}),
   });
   const { gameplayBindings } = composeRuntimeInputMappingProfile(settings, "snes");
@@ -67,7 +67,7 @@ test("a slot left empty beside an assigned pad stays empty", () => {
 });
 
 describe("a pad in the browser's standard layout", () => {
-  const settings = storedSettings({
+  const settings = completeSettings({
     playerAssignments: players({ primaryControllerId: standardPad(0) }),
   });
 
@@ -96,7 +96,7 @@ describe("a pad in the browser's standard layout", () => {
 });
 
 test("a pad that the browser leaves in its own order plays by the controller database", () => {
-  const settings = storedSettings({
+  const settings = completeSettings({
     playerAssignments: players({ primaryControllerId: "0:Pad (Vendor: 2dc8 Product: 6001)" }),
   });
   const { gameplayBindings } = composeRuntimeInputMappingProfile(settings, "snes");
@@ -115,7 +115,7 @@ test("of two equal pads, one remapped, each plays its own way and both reach the
     id: "swapped",
   };
   const settings = migrateDesktopControllerSettingsSnapshot(
-    storedSettings({
+    completeSettings({
       controllerProfiles: [swapped],
       playerAssignments: players(
         { primaryControllerId: standardPad(0) },
@@ -136,7 +136,7 @@ test("of two equal pads, one remapped, each plays its own way and both reach the
 });
 
 test("a keyboard in a slot plays there alone, and its profile fits no pad", () => {
-  const settings = storedSettings({
+  const settings = completeSettings({
     playerAssignments: players(
       { primaryControllerId: standardPad(0), primaryProfileId: "keyboard" },
       { backupControllerId: standardPad(1), primaryControllerId: "keyboard" },
@@ -158,7 +158,7 @@ describe("an override", () => {
     systemId: "snes" as const,
   };
   const compose = (platformId: string | null, ...slots: Partial<ControllerPlayerAssignment>[]) => {
-    const settings = storedSettings({ playerAssignments: players(...slots) });
+    const settings = completeSettings({ playerAssignments: players(...slots) });
     const runtime = composeRuntimeInputMappingProfile(settings, platformId, [override]);
     return pressedBy(runtime.gameplayBindings).slice(0, 2);
   };

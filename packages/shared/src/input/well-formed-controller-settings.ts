@@ -1,19 +1,23 @@
-import type { DesktopControllerSettingsSnapshot } from "./controller-settings.ts";
+import type {
+  DesktopControllerSettingsSnapshot,
+  StoredControllerSettings,
+} from "./controller-settings.ts";
 import { isRecord } from "./stored-values.ts";
 
 type StoredRecord = Record<string, unknown>;
 
 /** The settings without what nothing could be made of, so that a broken member costs only itself. */
 export function dropMalformedElements(
-  snapshot: DesktopControllerSettingsSnapshot,
+  snapshot: StoredControllerSettings,
 ): DesktopControllerSettingsSnapshot {
-  const stored = snapshot as unknown as StoredRecord;
+  const stored = snapshot as StoredRecord;
   return {
     ...stored,
     advanced: isRecord(stored.advanced) ? stored.advanced : {},
     controllerProfiles: records(stored.controllerProfiles, "id").map((profile) => ({
       ...profile,
       bindings: bindings(profile.bindings),
+      title: titleOf(profile),
     })),
     controllerSystemMappingAssignments: records(
       stored.controllerSystemMappingAssignments,
@@ -24,7 +28,7 @@ export function dropMalformedElements(
     coreMappingProfiles: records(stored.coreMappingProfiles, "id", "systemId").map((profile) => ({
       ...profile,
       bindings: records(profile.bindings),
-      title: typeof profile.title === "string" ? profile.title : profile.id,
+      title: titleOf(profile),
     })),
     knownControllers: records(stored.knownControllers, "id", "label"),
     macros: records(stored.macros, "id").map((macro) => ({
@@ -36,13 +40,30 @@ export function dropMalformedElements(
       .filter(({ inputMappingProfile }) => isRecord(inputMappingProfile))
       .map((profile) => {
         const mapping = profile.inputMappingProfile as StoredRecord;
-        const gameplayBindings = bindings(mapping.gameplayBindings);
-        return { ...profile, inputMappingProfile: { ...mapping, gameplayBindings } };
+        return {
+          ...profile,
+          inputMappingProfile: {
+            ...mapping,
+            gameplayBindings: bindings(mapping.gameplayBindings),
+            menuBindings: bindings(mapping.menuBindings),
+          },
+          systemIds: Array.isArray(profile.systemIds) ? profile.systemIds : [],
+          title: titleOf(profile),
+        };
       }),
-    shortcuts: records(stored.shortcuts, "id"),
+    schemaVersion: typeof stored.schemaVersion === "number" ? stored.schemaVersion : 0,
+    shortcuts: records(stored.shortcuts, "id").map((shortcut) => ({
+      ...shortcut,
+      actionId: typeof shortcut.actionId === "string" ? shortcut.actionId : "custom",
+      title: titleOf(shortcut),
+    })),
     systemDefaults: records(stored.systemDefaults, "profileId", "systemId"),
     systemMappingDefaults: records(stored.systemMappingDefaults, "mappingProfileId", "systemId"),
   } as unknown as DesktopControllerSettingsSnapshot;
+}
+
+function titleOf({ id, title }: StoredRecord): unknown {
+  return typeof title === "string" ? title : id;
 }
 
 /** The list's records whose named members are texts. */

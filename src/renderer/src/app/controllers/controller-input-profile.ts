@@ -1,8 +1,8 @@
 import {
+  composeRuntimeInputMappingProfile,
   type DesktopControllerSettingsSnapshot,
   type DesktopInputMappingProfile,
   migrateDesktopControllerSettingsSnapshot,
-  resolveInputMappingProfileForPlatform,
   type TemporaryCoreMappingOverride,
 } from "@retrovane/shared/input";
 import type { PlatformId } from "@retrovane/shared/platform";
@@ -111,18 +111,17 @@ export class ControllerInputProfile {
     const [controllerSettings, storedProfile] = stored;
     const overrides = getTemporaryCoreMappingOverrides();
     const isUntouched = !controllerSettings && overrides.length === 0;
-    const inputMappingProfile =
-      (isUntouched &&
-        (resolveDefaultInputMappingProfileForPlatform(platformId) ?? storedProfile)) ||
-      resolveInputMappingProfileForPlatform(
-        controllerSettings ?? createFallbackControllerSettingsSnapshot(),
-        platformId,
-        overrides,
-      );
+    const untouchedProfile =
+      isUntouched && (resolveDefaultInputMappingProfileForPlatform(platformId) ?? storedProfile);
     this.store.setState({
       controllerSettings,
       inputMappingProfile:
-        inputMappingProfile ?? storedProfile ?? defaultDesktopInputMappingProfile,
+        untouchedProfile ||
+        composeRuntimeInputMappingProfile(
+          controllerSettings ?? createFallbackControllerSettingsSnapshot(),
+          platformId,
+          overrides,
+        ),
     });
   };
 
@@ -143,27 +142,7 @@ export class ControllerInputProfile {
 
 /** What counts before the user has ever changed a controller's settings. */
 export function createFallbackControllerSettingsSnapshot(): DesktopControllerSettingsSnapshot {
-  return migrateDesktopControllerSettingsSnapshot({
-    advanced: {
-      axisThreshold: 0.55,
-      deadzone: 0.18,
-      leftStickHorizontalSensitivity: 1,
-      leftStickSensitivity: 1,
-      leftStickSensitivityLinked: true,
-      leftStickVerticalSensitivity: 1,
-      menuButtonOpensOnRelease: true,
-    },
-    controllerProfiles: [],
-    controllerSystemMappingAssignments: [],
-    coreMappingProfiles: [],
-    knownControllers: [],
-    macros: [],
-    playerAssignments: [],
-    profiles: [],
-    shortcuts: [],
-    systemDefaults: [],
-    systemMappingDefaults: [],
-  });
+  return migrateDesktopControllerSettingsSnapshot({});
 }
 
 function listMissing(
