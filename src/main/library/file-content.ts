@@ -2,6 +2,7 @@ import { createHash, webcrypto } from "node:crypto";
 import { createReadStream } from "node:fs";
 import { type FileHandle, open } from "node:fs/promises";
 import { crc32 } from "node:zlib";
+import { toDiskPath } from "./disk-names.ts";
 import { findFile } from "./find-file.ts";
 
 const chunkByteLength = 512 * 1024;
@@ -70,7 +71,9 @@ export async function isBeginningOfFile(partFilePath: string, filePath: string):
 /** CRC-32, as archives keep it. */
 export async function readChecksum(filePath: string): Promise<number> {
   let checksum = 0;
-  for await (const chunk of createReadStream(filePath, { highWaterMark: chunkByteLength })) {
+  for await (const chunk of createReadStream(toDiskPath(filePath), {
+    highWaterMark: chunkByteLength,
+  })) {
     checksum = crc32(chunk, checksum);
   }
   return checksum;
@@ -80,7 +83,7 @@ async function withFile<Result>(
   filePath: string,
   read: (file: FileHandle) => Promise<Result>,
 ): Promise<Result> {
-  const file = await open(filePath, "r");
+  const file = await open(toDiskPath(filePath), "r");
   try {
     return await read(file);
   } finally {

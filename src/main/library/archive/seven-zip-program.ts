@@ -1,9 +1,10 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { once } from "node:events";
-import { access, chmod, constants } from "node:fs/promises";
+import { access, chmod, constants, open } from "node:fs/promises";
 import path from "node:path";
 import type { Readable } from "node:stream";
 import sevenZip from "7zip-bin";
+import { toDiskPath } from "../disk-names.ts";
 
 export interface SevenZipOutput {
   succeeded: boolean;
@@ -58,14 +59,22 @@ export async function captureSevenZipOutput(
 export async function startSevenZip(
   args: readonly string[],
 ): Promise<{ child: ChildProcess; output: Readable }> {
-  const child = spawn(await prepareProgram(), args, {
-    env: { ...process.env, LC_ALL: process.platform === "darwin" ? "en_US.UTF-8" : "C.UTF-8" },
-    stdio: ["ignore", "pipe", "ignore"],
-    windowsHide: true,
-  });
-  // Fails here when there is no such program, so that nobody waits for a process that never was.
-  await once(child, "spawn");
-  return { child, output: child.stdout };
+  // A program's arguments are text: a file whose name is none is handed over open.
+  const archivePath = toDiskPath(args.at(-1) ?? "");
+  const openArchive = typeof archivePath === "string" ? undefined : await open(archivePath);
+  const textArgs = openArchive ? [...args.slice(0, -1), "/dev/fd/3"] : args;
+  try {
+    const child = spawn(await prepareProgram(), textArgs, {
+      env: { ...process.env, LC_ALL: process.platform === "darwin" ? "en_US.UTF-8" : "C.UTF-8" },
+      stdio: ["ignore", "pipe", "ignore", openArchive?.fd],
+      windowsHide: true,
+    });
+    // Fails here when there is no such program, so that nobody waits for a process that never was.
+    await once(child, "spawn");
+    return { child, output: child.stdout as Readable };
+  } finally {
+    await openArchive?.close();
+  }
 }
 
 export async function waitForSuccess(child: ChildProcess): Promise<boolean> {

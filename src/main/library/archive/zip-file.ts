@@ -1,12 +1,13 @@
 import { type FileHandle, open } from "node:fs/promises";
 import type { Readable } from "node:stream";
 import yauzl from "yauzl";
+import { toDiskPath } from "../disk-names.ts";
 
 const blockByteLength = 256 * 1024;
 
 /** Closes the file when it is closed itself. */
 export async function openZipFile(filePath: string): Promise<yauzl.ZipFile> {
-  const file = await open(filePath, "r");
+  const file = await open(toDiskPath(filePath), "r");
   try {
     const { size } = await file.stat();
     const options = { autoClose: false, decodeStrings: false };

@@ -1,5 +1,6 @@
-import { readdir, readFile } from "node:fs/promises";
+import { readFile } from "node:fs/promises";
 import path from "node:path";
+import { readEntries, toDiskPath, toReadableName } from "../disk-names.ts";
 import { readFilePrefix } from "../file-content.ts";
 import { findFile } from "../find-file.ts";
 
@@ -25,7 +26,7 @@ export class FolderPlace implements FilePlace {
   async readSheet(filePath: string): Promise<Buffer | undefined> {
     const file = await findFile(filePath);
     if (!file || file.size > maximumSheetByteLength) return undefined;
-    return readFile(filePath).catch(() => undefined);
+    return readFile(toDiskPath(filePath)).catch(() => undefined);
   }
 
   readPrefix(filePath: string, byteLength: number): Promise<Buffer | undefined> {
@@ -52,8 +53,8 @@ export class FolderPlace implements FilePlace {
   private listNames(folderPath: string): Promise<Map<string, string>> {
     const known = this.namesByFolder.get(folderPath);
     if (known) return known;
-    const names = readdir(folderPath).then(
-      (found) => new Map(found.map((name) => [foldName(name), name])),
+    const names = readEntries(folderPath).then(
+      (entries) => new Map(entries.map(({ name }) => [foldName(toReadableName(name)), name])),
       () => new Map<string, string>(),
     );
     this.namesByFolder.set(folderPath, names);

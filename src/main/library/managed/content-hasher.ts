@@ -4,6 +4,7 @@ import { setImmediate } from "node:timers/promises";
 import { JsonRecordFile } from "../../persistence/json-record-file.ts";
 import type { ArchiveEntryDescriptor } from "../archive/archive-reader.ts";
 import { createEntryKey } from "../archive/entry-key.ts";
+import { toDiskPath } from "../disk-names.ts";
 import { hashFile, sampleFile } from "../file-content.ts";
 import { type FileVersion, findFile, findManagedFile, isSameVersion } from "../find-file.ts";
 
@@ -50,7 +51,7 @@ export class DesktopManagedRomContentHasher {
 
   /** Reads a file of any size. */
   async readContentHash(filePath: string): Promise<string> {
-    const version = await stat(filePath);
+    const version = await stat(toDiskPath(filePath));
     const known = await this.recallContentHash(filePath, version);
     if (known) return known;
     const hash = await hashFile(filePath, version.size);

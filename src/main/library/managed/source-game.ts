@@ -9,6 +9,7 @@ import {
   readDiscImage,
 } from "../disc-images/disc-image.ts";
 import { FolderPlace } from "../disc-images/file-place.ts";
+import { toDiskPath } from "../disk-names.ts";
 import { hashFile } from "../file-content.ts";
 import { normalizeFileExtension } from "../file-extension.ts";
 import { requireRoom } from "../free-space.ts";
@@ -35,7 +36,7 @@ export async function readLooseGame(
   staging: StagingFolder,
   hasher: DesktopManagedRomContentHasher,
 ): Promise<SourceGame> {
-  const version = await stat(filePath);
+  const version = await stat(toDiskPath(filePath));
   // Browsers put an empty file in the place of one that they are still loading.
   if (version.size === 0) throw new Error(`"${fileName}" is empty.`);
   const image = await readDiscImage(filePath, new FolderPlace());

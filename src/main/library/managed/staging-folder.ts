@@ -1,6 +1,7 @@
 import { constants } from "node:fs";
 import { copyFile, mkdir, rename, rm, stat, writeFile } from "node:fs/promises";
 import path from "node:path";
+import { toDiskPath } from "../disk-names.ts";
 import { type FileVersion, isSameVersion } from "../find-file.ts";
 import { requireRoom } from "../free-space.ts";
 import { createTemporaryPath } from "../temporary-names.ts";
@@ -40,11 +41,11 @@ export class StagingFolder {
   /** Fails when the file is still being written. */
   copyIn(file: GameFile): Promise<GameFile> {
     return this.add(file.relativePath, async (filePath) => {
-      const version = file.version ?? (await stat(file.filePath));
+      const version = file.version ?? (await stat(toDiskPath(file.filePath)));
       await requireRoom(path.dirname(filePath), version.size);
       // Shares the disk space with the source where the file system can.
-      await copyFile(file.filePath, filePath, constants.COPYFILE_FICLONE);
-      if (!isSameVersion(await stat(file.filePath), version)) {
+      await copyFile(toDiskPath(file.filePath), filePath, constants.COPYFILE_FICLONE);
+      if (!isSameVersion(await stat(toDiskPath(file.filePath)), version)) {
         throw new Error(`The file changed while it was copied: ${file.filePath}`);
       }
     });

@@ -16,6 +16,7 @@ import {
 } from "../disc-images/descriptor-references.ts";
 import { type DiscImage, readDiscImage } from "../disc-images/disc-image.ts";
 import { createManagedMultiDiscM3uContent } from "../disc-images/generated-playlist.ts";
+import { toReadableName } from "../disk-names.ts";
 import { hasGameExtension, normalizeFileExtension } from "../file-extension.ts";
 import { createManagedLibraryGameId } from "../managed/managed-library-game-id.ts";
 import type {
@@ -79,7 +80,7 @@ class ArchiveVisit {
     private readonly deletedLibraryGameIds: ReadonlySet<string>,
   ) {
     this.archivePath = archive.reader.archivePath;
-    this.archiveName = path.basename(this.archivePath);
+    this.archiveName = toReadableName(path.basename(this.archivePath));
     this.findings = createFindings({ restsOnFilePaths: [this.archivePath] });
   }
 
@@ -167,7 +168,7 @@ class ArchiveVisit {
     const isTaken = await this.importEntry(
       entryPath,
       platform.id,
-      `Archived in ${this.archivePath}.`,
+      `Archived in ${toReadableName(this.archivePath)}.`,
     );
     if (isTaken && title && !supportsLibraryDiscSets(platform.id)) this.takenTitles.add(titleKey);
   }

@@ -1,4 +1,5 @@
 import { stat } from "node:fs";
+import { toDiskPath } from "../disk-names.ts";
 import { isJustNow } from "./settled-files.ts";
 
 /** Files as they were when one scan first looked at them. */
@@ -23,7 +24,7 @@ export class FileStamps {
       let pending = unknown.length;
       if (pending === 0) resolve();
       for (const filePath of unknown) {
-        stat(filePath, (_error, status) => {
+        stat(toDiskPath(filePath), (_error, status) => {
           if (status) {
             const { size, mtimeMs, ctimeMs } = status;
             this.stampByFilePath.set(filePath, `${size} ${mtimeMs} ${ctimeMs}`);

@@ -1,9 +1,6 @@
-import { readdir } from "node:fs";
 import path from "node:path";
-import { promisify } from "node:util";
+import { readEntries } from "../disk-names.ts";
 import { isPathWithin, resolveLinks } from "../path-relations.ts";
-
-const readFolder = promisify(readdir);
 
 /**
  * Every regular file below a folder, except within `leftOutFolderPath`. Links are not followed;
@@ -16,7 +13,7 @@ export async function listFilesWithin(
   const leftOutPath = await resolveLinks(leftOutFolderPath);
   const listFiles = async (folder: string, folderWithoutLinks: string): Promise<string[]> => {
     if (isPathWithin(folderWithoutLinks, leftOutPath)) return [];
-    const entries = await readFolder(folder, { withFileTypes: true }).catch(() => []);
+    const entries = await readEntries(folder).catch(() => []);
     const files = entries.filter((entry) => entry.isFile() && !isResourceFork(entry.name));
     const within = await Promise.all(
       entries

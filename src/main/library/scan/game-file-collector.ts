@@ -1,6 +1,7 @@
 import path from "node:path";
 import type { PlatformId } from "@retrovane/shared/platform";
 import { listCompanionFilePaths } from "../disc-images/disc-image.ts";
+import { toReadableName } from "../disk-names.ts";
 import type { DesktopManagedRomRepository, ManagedRom } from "../managed/managed-rom-repository.ts";
 import type { DesktopRomPlatformResolver } from "../platform-probe/rom-platform-resolver.ts";
 import { resolveLibraryGameTitleFromRom } from "../rom-metadata/game-title.ts";
@@ -26,7 +27,7 @@ export class GameFileCollector {
     try {
       const rom = await this.repository.ensureManagedRom({
         source: { kind: "file", filePath },
-        fileName: path.basename(filePath),
+        fileName: toReadableName(path.basename(filePath)),
         fallbackSourceKey: filePath,
         systemId: platform.id,
         deletedLibraryGameIds,
@@ -83,9 +84,9 @@ export class GameFileCollector {
 }
 
 async function describePlace(filePath: string, managedFilePath: string, systemId: PlatformId) {
-  const fileName = path.basename(filePath);
+  const fileName = toReadableName(path.basename(filePath));
   return {
-    description: `Managed from ${path.dirname(filePath)}.`,
+    description: `Managed from ${toReadableName(path.dirname(filePath))}.`,
     fileName,
     title: await resolveLibraryGameTitleFromRom(managedFilePath, fileName, systemId),
   };

@@ -1,5 +1,5 @@
-import { stat } from "node:fs/promises";
 import { setTimeout as delay } from "node:timers/promises";
+import { findFile } from "../find-file.ts";
 
 const settlingMs = 1_000;
 
@@ -15,9 +15,9 @@ export async function isAnyFileStillWritten(filePaths: readonly string[]): Promi
 }
 
 async function isStillWritten(filePath: string): Promise<boolean> {
-  const before = await stat(filePath).catch(() => undefined);
+  const before = await findFile(filePath);
   if (!before || !isJustNow(before.mtimeMs)) return false;
   await delay(before.mtimeMs + settlingMs - Date.now());
-  const after = await stat(filePath).catch(() => undefined);
+  const after = await findFile(filePath);
   return after?.size !== before.size || after.mtimeMs !== before.mtimeMs;
 }

@@ -371,25 +371,14 @@ it("shows what an import has copied, also when it can't be recorded", async () =
 });
 
 describe("files that give no game", () => {
-  // Its name can't be written in the form in which the system lists it, so it can't be opened.
-  const writeUnreadableFile = () =>
-    writeFile(
-      Buffer.concat([
-        Buffer.from(path.join(watchFolder(), "Bad ")),
-        Buffer.from([0xff]),
-        Buffer.from(".gba"),
-      ]),
-      "x",
-    );
-
-  it.runIf(process.platform === "linux")("don't keep the others out", async () => {
+  it("don't keep the others out", async () => {
     await watch({
       "Good.gba": "good",
       "._Good.gba": "left by another system",
       "README.md": "# Hello\n",
+      "Alone.cue": cue("lost.bin"),
       "broken.zip": "no archive",
     });
-    await writeUnreadableFile();
     expect(list(await scan())).toEqual(["gba Good"]);
     await scan();
     expect(warn).toHaveBeenCalledTimes(2);

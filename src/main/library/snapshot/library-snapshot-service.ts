@@ -15,6 +15,7 @@ import type { DesktopSettingsFile } from "../../settings/settings-file.ts";
 import type { DesktopArchiveReaderFactory } from "../archive/archive-reader-factory.ts";
 import type { DesktopLibraryGameAssetDeletionService } from "../cleanup/game-asset-deletion-service.ts";
 import type { DesktopLibraryGameDiscSetFile } from "../disc-sets/disc-set-file.ts";
+import { restoreDiskPath } from "../disk-names.ts";
 import type { DesktopManagedRomRepository } from "../managed/managed-rom-repository.ts";
 import type { DesktopLibraryGameMetadataFile } from "../metadata/game-metadata-file.ts";
 import type { DesktopLibraryGamePlayMetricsFile } from "../play-metrics/play-metrics-file.ts";
@@ -208,7 +209,8 @@ export class DesktopLibrarySnapshotService {
   }
 
   /** Reads through the reader: a snapshot of the service would wait for this very import. */
-  private async importFiles(filePaths: readonly string[]): Promise<DesktopLibrarySnapshot> {
+  private async importFiles(chosenPaths: readonly string[]): Promise<DesktopLibrarySnapshot> {
+    const filePaths = await Promise.all(chosenPaths.map(restoreDiskPath));
     const settings = await this.services.settingsFile.read();
     const findings = await this.services.scanner.importFiles(
       filePaths,

@@ -1,6 +1,7 @@
 import { rm } from "node:fs/promises";
 import type { DesktopArchiveReaderFactory } from "../archive/archive-reader-factory.ts";
 import { collectDiscCompanionFileReferences } from "../disc-images/disc-image.ts";
+import { toDiskPath } from "../disk-names.ts";
 import { readChecksum } from "../file-content.ts";
 import { type FileVersion, findFile, isSameVersion } from "../find-file.ts";
 import type { DesktopManagedRomRepository } from "../managed/managed-rom-repository.ts";
@@ -31,7 +32,8 @@ export async function deleteOriginalFiles(
   for (const [filePath, checkedVersion] of disposable) {
     if (await repository.isInsideManagedLibrary(filePath)) continue;
     const version = await findFile(filePath);
-    if (version && isSameVersion(version, checkedVersion)) await rm(filePath).catch(() => {});
+    if (version && isSameVersion(version, checkedVersion))
+      await rm(toDiskPath(filePath)).catch(() => {});
   }
 }
 
