@@ -43,6 +43,17 @@ async function stop(): Promise<void> {
   const endByForce = () => process.kill(process.pid, "SIGKILL");
   setTimeout(endByForce, longestFarewellMs);
   if (await runner.rescueHangingGame()) endByForce();
-  await dispatcher.changeSession(() => runner.close());
+  await dispatcher.changeSession(closeGame);
   process.exit(0);
+}
+
+/** A full disk may have room again before the time is over. */
+async function closeGame(): Promise<void> {
+  for (;;) {
+    try {
+      return await runner.close();
+    } catch {
+      await new Promise((resolve) => setTimeout(resolve, 250)); // has been reported
+    }
+  }
 }

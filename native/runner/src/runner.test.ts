@@ -113,8 +113,9 @@ test("a saved state returns to its frame, with a preview", async () => {
   state.writeUInt8(state.readUInt8(1000) ^ 1, 1000);
   for (const [content, refusal] of [
     [state, "is damaged"],
-    ["not a state", "does not fit"],
-    ["", "does not fit"],
+    [state.subarray(0, state.length / 2), "is damaged"],
+    ["not a state", "is damaged"],
+    ["", "is damaged"],
   ] as const) {
     await writeFile(slot.stateFilePath, content);
     await expect(runner.send("loadState", slot)).rejects.toThrow(refusal);
@@ -142,27 +143,57 @@ test("what the game saved is there again after the runner was killed", async () 
   await runner.waitForPicture(({ presses }) => presses === 2);
 });
 
-test("keeps a copy of the newer save that a loaded state replaces", async () => {
-  const launch = await launchOf("nes.nes", "nes", "fceumm");
-  const sessionId = await runner.load(launch);
-  const slot = {
-    previewFilePath: path.join(folder, "slot-1.png"),
-    sessionId,
-    slotId: "slot-1",
-    stateFilePath: path.join(folder, "slot-1.ss"),
-  };
-  await runner.waitForPicture();
-  await runner.send("saveState", slot);
-  runner.press(["a"]);
+test.each([
+  { button: "start", coreId: "mgba", game: "game-boy.gb", platformId: "gb" },
+  { button: "a", coreId: "fceumm", game: "nes.nes", platformId: "nes" },
+] as const)(
+  "keeps each save that the $game game made by itself before a state took it back",
+  async ({ button, coreId, game, platformId }) => {
+    const launch = await launchOf(game, platformId, coreId);
+    const sessionId = await runner.load(launch);
+    const slot = {
+      previewFilePath: path.join(folder, "slot-1.png"),
+      sessionId,
+      slotId: "slot-1",
+      stateFilePath: path.join(folder, "slot-1.ss"),
+    };
+    const saves = launch.runtimeDirectoryPaths.saveDirectoryPath;
+    const save = async (count: number) => {
+      runner.press([button]);
+      await runner.waitForPicture(({ presses }) => presses === count);
+      runner.press([]);
+      await playOn(0.2);
+    };
+    await runner.waitForPicture();
+    await runner.send("saveState", slot);
+    await save(1);
+    await save(2);
+    await runner.send("loadState", slot);
+    await save(1);
+    await runner.send("loadState", slot);
+    await save(1);
+    await runner.send("loadState", slot);
+    const copies = await readdir(path.join(saves, "before-load"));
+    const contents = await Promise.all(
+      copies.map((copy) => readFile(path.join(saves, "before-load", copy, "battery.srm"))),
+    );
+    expect(contents.map((content) => content[0]).sort()).toEqual([1, 2]);
+  },
+);
+
+test("waits for room on the disk when it is told to end", async () => {
+  const launch = await gameBoy();
+  const { saveDirectoryPath } = launch.runtimeDirectoryPaths;
+  await runner.load(launch);
+  await rm(saveDirectoryPath, { force: true, recursive: true });
+  await writeFile(saveDirectoryPath, "in the way");
+  runner.press(["start"]);
   await runner.waitForPicture(({ presses }) => presses === 1);
-  runner.press([]);
-  await runner.waitForPicture(({ buttonHeld }) => !buttonHeld);
-  await runner.send("loadState", slot);
-  const saves = launch.runtimeDirectoryPaths.saveDirectoryPath;
-  const [current, previous] = await Promise.all(
-    ["battery.srm", "battery.srm.bak"].map((name) => readFile(path.join(saves, name))),
-  );
-  expect([current?.[0], previous?.[0]]).toEqual([0, 1]);
+  const ended = runner.stop("SIGTERM");
+  await delay(1500);
+  await rm(saveDirectoryPath);
+  await ended;
+  expect((await readFile(path.join(saveDirectoryPath, "battery.srm")))[0]).toBe(1);
 });
 
 test("keeps the clock of a cartridge from the first start on", async () => {

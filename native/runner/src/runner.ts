@@ -13,7 +13,7 @@ import type { CommandHandlers } from "./protocol/command-dispatcher.ts";
 import type { SendMessage } from "./protocol/message-writer.ts";
 import { GameSession } from "./session/game-session.ts";
 import { OpenedGame } from "./session/opened-game.ts";
-import { addChecksum, takeChecksum } from "./session/state-checksum.ts";
+import { addChecksum } from "./session/state-checksum.ts";
 import type { FrameOutput } from "./video/frame-output.ts";
 import type { Picture } from "./video/pixels.ts";
 import { encodePng } from "./video/png.ts";
@@ -112,7 +112,7 @@ export class Runner {
         explainMissingFile("Nothing is saved in this slot yet."),
       );
       const session = this.#getSession(sessionId);
-      await session.loadState(takeChecksum(state));
+      await session.loadState(state);
       this.#send("saveStateLoaded", { session: session.describe(), slotId });
     },
 

@@ -118,8 +118,12 @@ export class LoadedCore {
     return this.#sound.subarray(0, this.#soundLength);
   }
 
+  readStateLength(): Promise<number> {
+    return this.#calls.stateSize();
+  }
+
   async saveState(): Promise<Buffer> {
-    const state = Buffer.alloc(await this.#calls.stateSize());
+    const state = Buffer.alloc(await this.readStateLength());
     if (state.length === 0 || !(await this.#calls.saveState(state, state.length))) {
       throw new Error("This core cannot save its state.");
     }

@@ -3,6 +3,7 @@ import path from "node:path";
 import { writeFileAtomically } from "../../../../src/main/persistence/atomic-file.ts";
 import { MemoryKind } from "../core/core-interface.ts";
 import type { LoadedCore } from "../core/loaded-core.ts";
+import { keepSaveCopy } from "./save-copies.ts";
 
 const files = [
   { kind: MemoryKind.battery, name: "battery.srm" },
@@ -50,6 +51,13 @@ export class BatterySaves {
   async finish({ backup = false } = {}): Promise<void> {
     await this.#writing;
     await this.#writeChangedFiles(backup);
+  }
+
+  /** Nothing may take back what the game saved before this is done. */
+  async keepCopy(): Promise<void> {
+    await keepSaveCopy(this.#folderPath).catch((cause) => {
+      throw new Error(`The game's own save could not be kept. ${cause.message}`, { cause });
+    });
   }
 
   async #writeChangedFiles(backup = false): Promise<void> {

@@ -15,6 +15,7 @@ import { createCheatCodes } from "./cheat-codes.ts";
 import { FrameClock } from "./frame-clock.ts";
 import type { OpenedGame } from "./opened-game.ts";
 import { createFrameInput, noInput } from "./player-input.ts";
+import { takeChecksum } from "./state-checksum.ts";
 
 const framesBetweenBatteryChecks = 20;
 const longestFrameMs = 2000;
@@ -106,13 +107,16 @@ export class GameSession {
     return this.#inTurn(() => this.#game.core.saveState());
   }
 
-  loadState(state: Uint8Array): Promise<void> {
+  /** Takes the content of a state's file. */
+  loadState(content: Buffer): Promise<void> {
     const { core, saves } = this.#game;
     return this.#inTurn(async () => {
-      // Most cores bring back the battery's content too, which may be older than the last save.
+      const state = takeChecksum(content, await core.readStateLength());
+      // Most cores bring back the battery's content too, at once or with the game's next save.
       await saves.finish();
+      await saves.keepCopy();
       await core.loadState(state);
-      await saves.finish({ backup: true }).catch(() => {}); // has been reported
+      await saves.finish().catch(() => {}); // has been reported
     });
   }
 
