@@ -99,7 +99,9 @@ test("a saved state returns to its frame, with a preview", async () => {
   runner.press(["b"]);
   await runner.waitForPicture(({ presses }) => presses === 2);
   await runner.send("pause", { sessionId });
+  const shownInPause = runner.waitForPicture(({ presses }) => presses === 1);
   await runner.send("loadState", slot);
+  await shownInPause;
   await runner.send("resume", { sessionId });
   const { squareX } = await runner.waitForPicture(({ presses }) => presses === 1);
   const framesSince = Number(squareX) - Number(preview.squareX);

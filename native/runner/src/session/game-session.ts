@@ -116,6 +116,7 @@ export class GameSession {
       await saves.finish();
       await saves.keepCopy();
       await core.loadState(state);
+      if (!this.#clock.running) await this.#showState(state);
       await saves.finish().catch(() => {}); // has been reported
     });
   }
@@ -131,6 +132,14 @@ export class GameSession {
       drive.insert(imageIndex);
       return drive.getSnapshot();
     });
+  }
+
+  /** Cores draw only as time goes on: one frame shows the state, which then takes its place again. */
+  async #showState(state: Uint8Array): Promise<void> {
+    const { core } = this.#game;
+    await core.runFrame(noInput);
+    this.#offerFrame();
+    await core.loadState(state);
   }
 
   /** Fails, and lets the game go on, while what it saved is not on the disk. */
@@ -170,13 +179,17 @@ export class GameSession {
     return turn;
   }
 
+  #offerFrame(): void {
+    this.#newestFrame.frameIndex++;
+    this.#frames.offer(this.#newestFrame);
+  }
+
   async #runFrame(): Promise<void> {
     const { core, saves } = this.#game;
     this.#frameStartedAt = performance.now();
     const sound = await core.runFrame(this.#input);
     this.#frameStartedAt = null;
-    this.#newestFrame.frameIndex++;
-    this.#frames.offer(this.#newestFrame);
+    this.#offerFrame();
     this.speaker.play(sound);
     const seconds = 1 / this.#timing.framesPerSecond;
     this.recorder.add({ picture: core.picture, seconds, sound });
