@@ -1,4 +1,7 @@
-import { approveDesktopWindowClose } from "../windows/close-handshake.ts";
+import {
+  approveDesktopWindowClose,
+  postponeDesktopWindowClose,
+} from "../windows/close-handshake.ts";
 import { createWindowStateSnapshot } from "../windows/window-state.ts";
 import type { PageRequestHandlers } from "./handle-requests.ts";
 import { requireIpcSenderWindow } from "./request-sender.ts";
@@ -11,6 +14,8 @@ export function createWindowHandlers(): PageRequestHandlers<"window"> {
       approveDesktopWindowClose(window);
       window.close();
     },
+    postponeWindowClose: (_payload, event) =>
+      postponeDesktopWindowClose(requireIpcSenderWindow(event)),
     minimizeWindow: (_payload, event) => requireIpcSenderWindow(event).minimize(),
     toggleMaximizeWindow: (_payload, event) => {
       const window = requireIpcSenderWindow(event);

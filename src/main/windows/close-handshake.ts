@@ -5,6 +5,8 @@ import type { BrowserWindow } from "electron";
 const unansweredRequestLimitMs = 15_000;
 
 const approvedWindows = new WeakSet<BrowserWindow>();
+/** When each page was asked, as long as it hasn't answered. */
+const unansweredSince = new WeakMap<BrowserWindow, number>();
 
 export function approveDesktopWindowClose(window: BrowserWindow): void {
   approvedWindows.add(window);
@@ -14,14 +16,18 @@ export function isDesktopWindowCloseApproved(window: BrowserWindow): boolean {
   return approvedWindows.has(window);
 }
 
+/** The page is alive and at work: the next attempt asks it again. */
+export function postponeDesktopWindowClose(window: BrowserWindow): void {
+  unansweredSince.delete(window);
+}
+
 /** Asks the page before the window closes; the page answers by closing it itself. */
 export function registerCloseHandshake(window: BrowserWindow): void {
   let pageIsLoaded = false;
-  let requestedAt: number | null = null;
 
   window.webContents.on("did-finish-load", () => {
     pageIsLoaded = true;
-    requestedAt = null;
+    unansweredSince.delete(window);
   });
   window.webContents.on("render-process-gone", () => {
     pageIsLoaded = false;
@@ -29,12 +35,13 @@ export function registerCloseHandshake(window: BrowserWindow): void {
 
   window.on("close", (event) => {
     if (isDesktopWindowCloseApproved(window) || !pageIsLoaded) return;
+    const askedAt = unansweredSince.get(window);
     const pageHangs =
-      requestedAt !== null && performance.now() - requestedAt >= unansweredRequestLimitMs;
+      askedAt !== undefined && performance.now() - askedAt >= unansweredRequestLimitMs;
     if (pageHangs) return;
     event.preventDefault();
-    if (requestedAt !== null) return;
-    requestedAt = performance.now();
+    if (askedAt !== undefined) return;
+    unansweredSince.set(window, performance.now());
     window.webContents.send(DesktopIpcChannel.windowCloseRequested);
   });
 }

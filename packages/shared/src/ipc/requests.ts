@@ -253,6 +253,8 @@ export const desktopIpcRequests = {
   window: {
     getWindowState: request<DesktopWindowStateSnapshot>(),
     closeWindow: request<void>(),
+    /** Tells that the page works on a close request, however long that takes. */
+    postponeWindowClose: request<void>(),
     minimizeWindow: request<void>(),
     toggleMaximizeWindow: request<DesktopWindowStateSnapshot>(),
   },

@@ -90,6 +90,7 @@ export function createApplication(desktop: RetrovaneDesktopApi) {
   const session = new EmulatorSession({
     ...services,
     createNeutralInputState: createNeutralEmulatorInputState,
+    getActiveSession,
     getLibrary: () => home.store.getState().library,
     isWritingClip: () => {
       const { capturePending, status } = clips.store.getState();

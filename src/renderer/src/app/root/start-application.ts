@@ -12,7 +12,7 @@ export function startApplication(application: Application): void {
   controllers.start();
   audioVideo.refreshAudioVideoSettings().catch(() => {}); // read again before the first change
   services.onWindowCloseRequested(async () => {
-    await session.beforeWindowClose();
-    await services.closeWindow();
+    await services.postponeWindowClose();
+    if (await session.beforeWindowClose()) await services.closeWindow();
   });
 }

@@ -29,6 +29,7 @@ function createPlay({ gameplay = {}, slots = [] as SaveStateSlot[], systemId = "
   };
   const backEnd = {
     closeEmulatorSession: vi.fn(end),
+    closeWindow: vi.fn(async () => {}),
     copySaveStateSlotToLibrary: vi.fn(),
     deleteSaveState: vi.fn(),
     forceStopEmulatorSession: vi.fn(end),
@@ -70,6 +71,7 @@ function createPlay({ gameplay = {}, slots = [] as SaveStateSlot[], systemId = "
   const session = new EmulatorSession({
     ...backEnd,
     createNeutralInputState: vi.fn(),
+    getActiveSession,
     getLibrary: () => ({ libraryGames: [game], platformFilters: defaultPlatformDescriptors }),
     isWritingClip: () => true,
     loadAppSettings,
@@ -120,7 +122,6 @@ test("an autosave that didn't load is kept until the user saves or loads", async
   expect(session.store.getState().launchErrorMessage).toBe("The state is damaged.");
   setRunState("running");
   await vi.advanceTimersByTimeAsync(120_000);
-  await session.beforeWindowClose();
   expect(backEnd.saveEmulatorState).not.toHaveBeenCalled();
   await saveStates.saveState("session", "slot-1");
   await session.closeSession("session");
@@ -233,4 +234,24 @@ test.each([
     pendingLaunchGameId: undefined,
   });
   expect(toasts.map(({ title }) => title)).toEqual(says.includes("BIOS") ? ["BIOS required"] : []);
+});
+
+test("the window goes after its game, at the latest after eight seconds", async () => {
+  const { backEnd, session } = createPlay();
+  await session.playLibraryGame("game");
+  backEnd.saveEmulatorState.mockReturnValue(new Promise(() => {}));
+  backEnd.closeEmulatorSession.mockReturnValue(new Promise(() => {}));
+  const mayClose = session.beforeWindowClose();
+  await vi.advanceTimersByTimeAsync(8000);
+  expect(await mayClose).toBe(true);
+});
+
+test("the window stays, and asks, while the game can't keep what it saved", async () => {
+  const { backEnd, session } = createPlay();
+  await session.playLibraryGame("game");
+  backEnd.closeEmulatorSession.mockRejectedValueOnce(new Error("The disk is full."));
+  expect(await session.beforeWindowClose()).toBe(false);
+  expect(session.store.getState().closeProblem).toMatchObject({ message: "The disk is full." });
+  await session.closeAnyway();
+  expect(backEnd.closeWindow).toHaveBeenCalledOnce();
 });

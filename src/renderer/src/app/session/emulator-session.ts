@@ -1,6 +1,7 @@
 import {
   autosaveSaveStateSlotId,
   type EmulatorInputState,
+  type RunnerActiveSession,
   type RunnerStatusSnapshot,
 } from "@retrovane/shared/emulation";
 import type { LibraryGame } from "@retrovane/shared/library";
@@ -27,7 +28,7 @@ export interface PendingAutosaveResume {
 
 /** A game that doesn't close: it refuses, with the reason, or still writes its files. */
 export type CloseProblem =
-  | { kind: "refused"; message: string; sessionId: string }
+  | { closesWindow?: boolean; kind: "refused"; message: string; sessionId: string }
   | { kind: "slow"; isWritingClip: boolean; sessionId: string };
 
 export interface EmulatorSessionState {
@@ -48,6 +49,7 @@ export interface EmulatorSessionDependencies
   extends Pick<
     DesktopServices,
     | "closeEmulatorSession"
+    | "closeWindow"
     | "forceStopEmulatorSession"
     | "launchLibraryGame"
     | "listSaveStates"
@@ -57,6 +59,7 @@ export interface EmulatorSessionDependencies
     | "setEmulatorInputState"
   > {
   createNeutralInputState(): EmulatorInputState;
+  getActiveSession(): RunnerActiveSession | undefined;
   getLibrary(): PlayableLibrary | undefined;
   isWritingClip(): boolean;
   loadAppSettings(): Promise<DesktopAppSettingsSnapshot>;
@@ -132,9 +135,12 @@ export class EmulatorSession {
 
   /** Ends the runner, and with it what the game hasn't written yet. */
   closeAnyway = async (): Promise<void> => {
-    const { forceStopEmulatorSession, refreshRunnerStatusSnapshot, showToast } = this.#dependencies;
+    const { closeWindow, forceStopEmulatorSession, refreshRunnerStatusSnapshot, showToast } =
+      this.#dependencies;
+    const { closeProblem } = this.store.getState();
     this.store.setState({ closeProblem: undefined });
     await forceStopEmulatorSession();
+    if (closeProblem?.kind === "refused" && closeProblem.closesWindow) return closeWindow();
     showToast({
       message: "The stuck emulator core was stopped.",
       title: "Core stopped",
@@ -145,8 +151,24 @@ export class EmulatorSession {
 
   keepPlaying = (): void => this.store.setState({ closeProblem: undefined });
 
-  beforeWindowClose = async (): Promise<void> => {
-    await this.#writeExitAutosave().catch(() => {}); // the window closes all the same
+  /** Gives whether the window may go: not while the game can't keep what it saved. */
+  beforeWindowClose = async (): Promise<boolean> => {
+    const session = this.#dependencies.getActiveSession();
+    if (!session) return true;
+    const { sessionId } = session;
+    const patience = new Promise<void>((resolve) => setTimeout(resolve, closeAutosaveTimeoutMs));
+    await Promise.race([this.#dependencies.saveExitAutosaveIfNeeded().catch(() => {}), patience]);
+    try {
+      // A game that takes longer goes on to write its files while the application ends.
+      await Promise.race([this.#dependencies.closeEmulatorSession(sessionId), patience]);
+      return true;
+    } catch (error) {
+      const message = describeFailure(error);
+      this.store.setState({
+        closeProblem: { closesWindow: true, kind: "refused", message, sessionId },
+      });
+      return false;
+    }
   };
 
   pauseSessionForMenu = async (sessionId: string): Promise<void> => {
