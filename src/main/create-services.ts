@@ -25,15 +25,19 @@ export function createDesktopServices() {
     settings.desktopSettingsFile,
     platforms,
   );
+  const sessionMedia = createSessionMedia(desktopManagedLibraryPathResolver);
   return {
     ...settings,
-    ...createSessionMedia(desktopManagedLibraryPathResolver),
+    ...sessionMedia,
     desktopLibrarySnapshotService: library.snapshotService,
     desktopLibraryWatchService: library.watchService,
     desktopGameplayPowerSaveBlocker: new DesktopGameplayPowerSaveBlocker(),
     desktopManagedLibraryPathResolver,
     desktopServiceConfigurationSnapshotService: new DesktopServiceConfigurationSnapshotService(),
     library,
-    runnerProcessManager: createRunnerProcessManager(desktopManagedLibraryPathResolver),
+    runnerProcessManager: createRunnerProcessManager(
+      desktopManagedLibraryPathResolver,
+      sessionMedia.desktopSaveStateSlotService,
+    ),
   };
 }

@@ -6,7 +6,9 @@ import type {
 } from "@retrovane/shared/emulation";
 import { defaultDesktopAudioVideoSettingsSnapshot } from "@retrovane/shared/settings";
 import { DesktopManagedLibraryPathResolver } from "../../src/main/library/managed/managed-library-paths.ts";
+import { DesktopSaveStateSlotService } from "../../src/main/library/save-states/save-state-slots.ts";
 import { RunnerProcessManager } from "../../src/main/runner/runner-process-manager.ts";
+import { ScreenshotPathAllocator } from "../../src/main/runner/screenshot-paths.ts";
 
 export const fakeRunnerPath = path.join(import.meta.dirname, "fake-runner.ts");
 
@@ -19,8 +21,10 @@ export class FakeRunnerHost {
 
   /** `switches` is explained in the fake runner itself. */
   constructor(switches = "") {
+    const paths = new DesktopManagedLibraryPathResolver();
     this.runner = new RunnerProcessManager(
-      new DesktopManagedLibraryPathResolver(),
+      new DesktopSaveStateSlotService(paths),
+      new ScreenshotPathAllocator(paths),
       { resolveRunnerBinaryPath: () => this.binaryPath },
       {
         createRunnerProcessEnvironment: (environment) => ({

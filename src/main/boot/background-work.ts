@@ -1,6 +1,6 @@
 import { idleClipCaptureStatusSnapshot } from "@retrovane/shared/emulation";
 import type { DesktopServices } from "../create-services.ts";
-import { keepClipsAtQuit } from "../library/clips/clip-capture.ts";
+import { keepClips, keepClipsAtQuit } from "../library/clips/clip-capture.ts";
 import { updateDesktopSentryRunnerScope } from "../observability/crash-reporting.ts";
 
 /** What the back end does on its own account, from its start to its end. */
@@ -13,6 +13,7 @@ export function startBackgroundWork(services: DesktopServices): void {
     .initializeWatching()
     .catch((error) => console.warn("Failed to watch the library's folders.", error));
   keepClipsAtQuit(services);
+  runnerProcessManager.beforeSessionEnds(() => keepClips(services));
   runnerProcessManager.subscribe((status) => {
     updateDesktopSentryRunnerScope(status);
     library.playMetricsTracker.handleRunnerStatusSnapshot(status);

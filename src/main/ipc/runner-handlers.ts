@@ -1,24 +1,15 @@
-import { type ClipCaptureServices, keepClips } from "../library/clips/clip-capture.ts";
 import { type GameLaunchServices, launchGame } from "../runner/launch/launch-game.ts";
 import type { PageRequestHandlers } from "./handle-requests.ts";
 
-export function createRunnerHandlers(
-  services: GameLaunchServices & ClipCaptureServices,
-): PageRequestHandlers<"runner"> {
+export function createRunnerHandlers(services: GameLaunchServices): PageRequestHandlers<"runner"> {
   const { runnerProcessManager: runner } = services;
   return {
     getRunnerStatusSnapshot: () => runner.getStatusSnapshot(),
     getNativeControllerMetadata: () => runner.getControllerMetadata(),
     getDiscControlSnapshot: (payload) => runner.getDiscControlSnapshot(payload),
-    closeRom: async (payload) => {
-      await keepClips(services);
-      await runner.closeRom(payload);
-    },
+    closeRom: (payload) => runner.closeRom(payload),
     forceStopRunner: () => runner.forceStop(),
-    loadRom: async (payload) => {
-      await keepClips(services);
-      await launchGame(services, payload);
-    },
+    loadRom: (payload) => launchGame(services, payload),
     pause: (payload) => runner.pause(payload),
     resume: (payload) => runner.resume(payload),
     setAudioMuted: (payload) => runner.setAudioMuted(payload),

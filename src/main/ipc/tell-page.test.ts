@@ -31,6 +31,7 @@ const services = {
     snapshotService,
   },
   runnerProcessManager: {
+    beforeSessionEnds: () => {},
     getStatusSnapshot: () => status,
     subscribe: (listener: (status: RunnerStatusSnapshot) => void) => statuses.add(listener),
     subscribeToFrames: (listener: (frame: FrameReadyEventPayload) => void) => frames.add(listener),

@@ -8,12 +8,16 @@ import { DesktopScreenshotLibraryService } from "./screenshots/screenshot-librar
 
 /** What keeps the things that play leaves behind. */
 export function createSessionMedia(pathResolver: DesktopManagedLibraryPathResolver) {
+  const desktopSaveStateSlotService = new DesktopSaveStateSlotService(pathResolver);
   return {
     desktopClipCaptureStatusService: new DesktopClipCaptureStatusService(),
     desktopClipGStreamerRuntimeResolver: new DesktopClipGStreamerRuntimeResolver(),
     desktopClipLibraryService: new DesktopClipLibraryService(pathResolver),
-    desktopSaveStateLibraryService: new DesktopSaveStateLibraryService(pathResolver),
-    desktopSaveStateSlotService: new DesktopSaveStateSlotService(pathResolver),
+    desktopSaveStateLibraryService: new DesktopSaveStateLibraryService(
+      pathResolver,
+      desktopSaveStateSlotService,
+    ),
+    desktopSaveStateSlotService,
     desktopScreenshotLibraryService: new DesktopScreenshotLibraryService(pathResolver),
   };
 }

@@ -1,4 +1,5 @@
 import type { DesktopManagedLibraryPathResolver } from "../library/managed/managed-library-paths.ts";
+import type { DesktopSaveStateSlotService } from "../library/save-states/save-state-slots.ts";
 import {
   FilesystemRunnerDolphinSysPathResolver,
   FilesystemRunnerPcsx2AssetPathResolver,
@@ -12,14 +13,17 @@ import { LibretroRunnerProcessEnvironmentFactory } from "./installation/process-
 import { FilesystemRunnerBinaryPathResolver } from "./installation/runner-binary-path.ts";
 import { ShellDesktopRuntimePathResolver } from "./installation/runtime-paths.ts";
 import { RunnerProcessManager } from "./runner-process-manager.ts";
+import { ScreenshotPathAllocator } from "./screenshot-paths.ts";
 
 /** The runner host over this machine's runner program; it starts nothing yet. */
 export function createRunnerProcessManager(
   desktopManagedLibraryPathResolver: DesktopManagedLibraryPathResolver,
+  saveStateSlots: DesktopSaveStateSlotService,
 ): RunnerProcessManager {
   const runtimePaths = new ShellDesktopRuntimePathResolver();
   return new RunnerProcessManager(
-    desktopManagedLibraryPathResolver,
+    saveStateSlots,
+    new ScreenshotPathAllocator(desktopManagedLibraryPathResolver),
     new FilesystemRunnerBinaryPathResolver(runtimePaths),
     new LibretroRunnerProcessEnvironmentFactory(
       new FilesystemRunnerCoreBundlePathResolver(

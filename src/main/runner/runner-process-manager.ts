@@ -16,8 +16,7 @@ import {
   type SessionRequest,
   type SetInputStatePayload,
 } from "@retrovane/shared/emulation";
-import type { DesktopManagedLibraryPathResolver } from "../library/managed/managed-library-paths.ts";
-import { DesktopSaveStateSlotService } from "../library/save-states/save-state-slots.ts";
+import type { DesktopSaveStateSlotService } from "../library/save-states/save-state-slots.ts";
 import {
   clipEncodingRunnerCommandNames,
   createRunnerCommandEnvelope,
@@ -32,7 +31,7 @@ import { LatestInputState } from "./latest-input-state.ts";
 import { ListenerSet } from "./listener-set.ts";
 import { RunnerPendingCommandRegistry } from "./pending-commands.ts";
 import { RunnerProcess } from "./runner-process.ts";
-import { ScreenshotPathAllocator } from "./screenshot-paths.ts";
+import type { ScreenshotPathAllocator } from "./screenshot-paths.ts";
 
 export const closeRomForceStopTimeoutMs = 2_500;
 
@@ -128,17 +127,14 @@ export class RunnerProcessManager {
       this.pendingCommands.resolveWithResult(requestId, result),
     updateStatus: (status) => this.updateStatus(status),
   });
-  private readonly saveStateSlots: DesktopSaveStateSlotService;
-  private readonly screenshotPaths: ScreenshotPathAllocator;
+  private prepareSessionEnd = async () => {};
 
   constructor(
-    desktopManagedLibraryPathResolver: DesktopManagedLibraryPathResolver,
+    private readonly saveStateSlots: DesktopSaveStateSlotService,
+    private readonly screenshotPaths: ScreenshotPathAllocator,
     private readonly runnerBinaryPathResolver: RunnerBinaryPathResolver,
     private readonly runnerProcessEnvironmentFactory: RunnerProcessEnvironmentFactory,
-  ) {
-    this.saveStateSlots = new DesktopSaveStateSlotService(desktopManagedLibraryPathResolver);
-    this.screenshotPaths = new ScreenshotPathAllocator(desktopManagedLibraryPathResolver);
-  }
+  ) {}
 
   // Observing
 
@@ -307,8 +303,14 @@ export class RunnerProcessManager {
 
   // Playing a game
 
+  /** What must be done before the running game ends, whoever ends it. */
+  beforeSessionEnds(prepare: () => Promise<void>): void {
+    this.prepareSessionEnd = prepare;
+  }
+
   async loadRom(payload: Payload<"loadRom">): Promise<void> {
     this.requireRunner();
+    if (this.status.activeSession) await this.prepareSessionEnd();
     this.frameStream.disconnect();
     this.diagnostics.recordLaunchDiagnostic(payload);
     this.latestLaunch = payload;
@@ -328,7 +330,8 @@ export class RunnerProcessManager {
 
   /** Completes also when the runner doesn't answer: it is then stopped by force. */
   async closeRom(payload: SessionRequest): Promise<void> {
-    if (!this.ensureRunnerStarted() || !this.status.activeSession) return;
+    if (!this.status.activeSession) return;
+    await this.prepareSessionEnd();
     const closed = this.sendCommandAndWait("closeRom", payload);
     const isEncodingClip = this.pendingCommands.hasPendingCommand(clipEncodingRunnerCommandNames);
     const forceStop = setTimeout(

@@ -9,12 +9,7 @@ import type {
   RunnerActiveSession,
 } from "@retrovane/shared/emulation";
 import { dialog, shell } from "electron";
-import {
-  readJsonFile,
-  replaceFileAtomically,
-  writeFileAtomically,
-} from "../../persistence/atomic-file.ts";
-import { isRecord } from "../../settings/members.ts";
+import { replaceFileAtomically } from "../../persistence/atomic-file.ts";
 import { findFile } from "../find-file.ts";
 import type { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
 import {
@@ -22,37 +17,25 @@ import {
   isSafePathSegment,
   sanitizeTitleAsFileName,
 } from "../managed/path-segments.ts";
+import { EntryLibrary, type EntryRequest } from "../media/entry-library.ts";
 import {
-  normalizeNotesFormat,
+  normalizeSaveStateLibraryNotesFormat,
   normalizeTags,
   normalizeTitle,
   sanitizeExportFileName,
   trimToLength,
 } from "../media/entry-texts.ts";
-import {
-  createCacheKey,
-  gamesAtOnce,
-  listSubdirectoryNames,
-  openDirectory,
-  readEntryDirectories,
-  sortNewestFirst,
-} from "../media/media-files.ts";
+import { createCacheKey, openDirectory } from "../media/media-files.ts";
 import {
   createDesktopClipLibraryThumbnailUrl,
   createDesktopClipLibraryVideoUrl,
 } from "../media/media-urls.ts";
-import { mapSideBySide } from "../scan/map-side-by-side.ts";
 
 const videoExtension = ".mp4";
 const maxTitleLength = 120;
 const maxVideoBaseNameLength = 120;
 const maxNotesLength = 2000;
 const maxExternalLinkLength = 500;
-
-interface EntryRequest {
-  entryId: string;
-  gameId: string;
-}
 
 /** The folder of a clip that the runner is about to write. */
 export interface PendingClipLibraryEntry {
@@ -65,7 +48,20 @@ export interface PendingClipLibraryEntry {
 }
 
 export class DesktopClipLibraryService {
-  constructor(private readonly paths: DesktopManagedLibraryPathResolver) {}
+  private readonly entries: EntryLibrary<ClipLibraryEntryMetadata, ClipLibraryEntry>;
+
+  constructor(private readonly paths: DesktopManagedLibraryPathResolver) {
+    this.entries = new EntryLibrary({
+      describe: (metadata) => this.describe(metadata),
+      fileName: "Clip file",
+      name: "Clip library",
+      normalize: normalizeMetadata,
+      resolveMetadataFilePath: (gameId, entryId) =>
+        paths.resolveClipLibraryEntryMetadataFilePath(gameId, entryId),
+      resolveRootDirectoryPath: () => paths.getPaths().clipsDirectoryPath,
+      timeOf: (entry) => entry.createdAt,
+    });
+  }
 
   async createPendingEntry(
     session: RunnerActiveSession,
@@ -88,7 +84,7 @@ export class DesktopClipLibraryService {
       ),
       thumbnailFilePath: this.paths.resolveClipLibraryEntryThumbnailFilePath(gameId, entryId),
       writeMetadata: (durationSeconds) =>
-        this.writeMetadata(
+        this.entries.write(
           {
             coreId: session.coreId,
             createdAt: createdAt.toISOString(),
@@ -106,20 +102,18 @@ export class DesktopClipLibraryService {
             updatedAt: createdAt.toISOString(),
             videoFileName,
           },
-          "Clip library entry could not be read after capture.",
+          "capture",
         ),
     };
   }
 
-  async deleteClipLibraryEntry({ entryId, gameId }: EntryRequest): Promise<ClipLibraryEntry[]> {
-    assertSafeEntry(gameId, entryId);
-    const directoryPath = this.paths.resolveClipLibraryEntryDirectoryPath(gameId, entryId);
-    await rm(directoryPath, { force: true, recursive: true });
-    return this.listClipLibrary({ gameId });
+  deleteClipLibraryEntry(request: EntryRequest): Promise<ClipLibraryEntry[]> {
+    return this.entries.delete(request);
   }
 
   async exportClipLibraryEntry(request: EntryRequest): Promise<{ filePath: string | null }> {
-    const { metadata, videoFilePath } = await this.requireVideo(request);
+    const { metadata } = await this.entries.require(request);
+    const videoFilePath = this.resolveVideoFilePath(metadata);
     const { canceled, filePath } = await dialog.showSaveDialog({
       title: "Export Clip",
       defaultPath: `${sanitizeExportFileName(metadata.title, "Retrovane Clip")}${videoExtension}`,
@@ -136,15 +130,8 @@ export class DesktopClipLibraryService {
     return { filePath: targetFilePath };
   }
 
-  async listClipLibrary({ gameId }: { gameId?: string | null } = {}): Promise<ClipLibraryEntry[]> {
-    const { clipsDirectoryPath } = this.paths.getPaths();
-    await mkdir(clipsDirectoryPath, { recursive: true });
-    // Folders with a leading dot hold the runner's recording cache.
-    const gameIds = gameId
-      ? [gameId]
-      : (await listSubdirectoryNames(clipsDirectoryPath)).filter((name) => !name.startsWith("."));
-    const entries = await mapSideBySide(gameIds, gamesAtOnce, (id) => this.listEntriesForGame(id));
-    return sortNewestFirst(entries.flat(), (entry) => entry.createdAt);
+  listClipLibrary({ gameId }: { gameId?: string | null } = {}): Promise<ClipLibraryEntry[]> {
+    return this.entries.list(gameId);
   }
 
   async openClipsFolder(): Promise<void> {
@@ -152,110 +139,58 @@ export class DesktopClipLibraryService {
   }
 
   async revealClipLibraryEntry(request: EntryRequest): Promise<void> {
-    const { videoFilePath } = await this.requireVideo(request);
-    shell.showItemInFolder(videoFilePath);
+    const { metadata } = await this.entries.require(request);
+    shell.showItemInFolder(this.resolveVideoFilePath(metadata));
   }
 
-  async updateClipLibraryEntry(request: ClipLibraryEntryUpdate): Promise<ClipLibraryEntry> {
-    const { entryId, externalLink, gameId, notes, notesFormat, tags, title } = request;
-    assertSafeEntry(gameId, entryId);
-    const stored = await this.readEntryMetadata(gameId, entryId);
-    const metadata: ClipLibraryEntryMetadata = {
+  updateClipLibraryEntry(request: ClipLibraryEntryUpdate): Promise<ClipLibraryEntry> {
+    const { externalLink, notes, notesFormat, tags, title } = request;
+    return this.entries.update(request, (stored) => ({
       ...stored,
       ...(externalLink !== undefined && {
         externalLink: trimToLength(externalLink, maxExternalLinkLength),
       }),
       ...(notes !== undefined && { notes: trimToLength(notes, maxNotesLength) }),
-      ...(notesFormat !== undefined && { notesFormat: normalizeNotesFormat(notesFormat) }),
+      ...(notesFormat !== undefined && {
+        notesFormat: normalizeSaveStateLibraryNotesFormat(notesFormat),
+      }),
       ...(tags !== undefined && { tags: normalizeTags(tags) }),
       title: normalizeTitle(title, maxTitleLength) ?? stored.title,
       updatedAt: new Date().toISOString(),
-    };
-    return this.writeMetadata(metadata, "Clip library entry could not be read after update.");
+    }));
   }
 
-  private async listEntriesForGame(gameId: string): Promise<ClipLibraryEntry[]> {
-    if (!isSafePathSegment(gameId)) return [];
-    const gameDirectoryPath = path.dirname(
-      this.paths.resolveClipLibraryEntryDirectoryPath(gameId, "entry"),
-    );
-    return readEntryDirectories(gameDirectoryPath, (entryId) => this.readEntry(gameId, entryId));
-  }
-
-  private async readEntry(gameId: string, entryId: string): Promise<ClipLibraryEntry | null> {
-    if (!isSafePathSegment(gameId) || !isSafePathSegment(entryId)) return null;
-    const metadata = await this.readEntryMetadata(gameId, entryId).catch(() => null);
-    const video = metadata && (await findFile(this.resolveEntryVideoFilePath(metadata)));
+  private async describe(metadata: ClipLibraryEntryMetadata): Promise<ClipLibraryEntry | null> {
+    const { gameId, id, videoFileName } = metadata;
+    const video = await findFile(this.resolveVideoFilePath(metadata));
     if (!video) return null;
     const thumbnail = await findFile(
-      this.paths.resolveClipLibraryEntryThumbnailFilePath(gameId, entryId),
+      this.paths.resolveClipLibraryEntryThumbnailFilePath(gameId, id),
     );
     return {
       ...metadata,
-      clipUrl: createDesktopClipLibraryVideoUrl(
-        gameId,
-        entryId,
-        metadata.videoFileName,
-        createCacheKey(video),
-      ),
+      clipUrl: createDesktopClipLibraryVideoUrl(gameId, id, videoFileName, createCacheKey(video)),
       sizeBytes: video.size,
       tags: normalizeTags(metadata.tags),
       thumbnailUrl: thumbnail
-        ? createDesktopClipLibraryThumbnailUrl(gameId, entryId, createCacheKey(thumbnail))
+        ? createDesktopClipLibraryThumbnailUrl(gameId, id, createCacheKey(thumbnail))
         : null,
     };
   }
 
-  private async readEntryMetadata(
-    gameId: string,
-    entryId: string,
-  ): Promise<ClipLibraryEntryMetadata> {
-    const filePath = this.paths.resolveClipLibraryEntryMetadataFilePath(gameId, entryId);
-    const stored = await readJsonFile(filePath).catch(() => null);
-    const isEntry =
-      isRecord(stored) &&
-      stored.id === entryId &&
-      stored.gameId === gameId &&
-      isSafeClipVideoFileName(stored.videoFileName);
-    if (!isEntry) throw new Error("Clip library entry was not found.");
-    const metadata = stored as unknown as ClipLibraryEntryMetadata;
-    return {
-      ...metadata,
-      notes: trimToLength(metadata.notes, maxNotesLength),
-      notesFormat: normalizeNotesFormat(metadata.notesFormat),
-    };
+  private resolveVideoFilePath({ gameId, id, videoFileName }: ClipLibraryEntryMetadata): string {
+    return this.paths.resolveClipLibraryEntryVideoFilePath(gameId, id, videoFileName);
   }
+}
 
-  private async requireVideo({ entryId, gameId }: EntryRequest) {
-    assertSafeEntry(gameId, entryId);
-    const metadata = await this.readEntryMetadata(gameId, entryId);
-    const videoFilePath = this.resolveEntryVideoFilePath(metadata);
-    if (!(await findFile(videoFilePath))) throw new Error("Clip file was not found.");
-    return { metadata, videoFilePath };
-  }
-
-  private async writeMetadata(
-    metadata: ClipLibraryEntryMetadata,
-    unreadableMessage: string,
-  ): Promise<ClipLibraryEntry> {
-    const { gameId, id } = metadata;
-    await writeFileAtomically(
-      this.paths.resolveClipLibraryEntryMetadataFilePath(gameId, id),
-      JSON.stringify(metadata, null, 2),
-      { backup: false },
-    );
-    const entry = await this.readEntry(gameId, id);
-    if (!entry) throw new Error(unreadableMessage);
-    return entry;
-  }
-
-  private resolveEntryVideoFilePath(metadata: ClipLibraryEntryMetadata): string {
-    return this.paths.resolveClipLibraryEntryVideoFilePath(
-      metadata.gameId,
-      metadata.id,
-      metadata.videoFileName,
-    );
-  }
+function normalizeMetadata(stored: Record<string, unknown>): ClipLibraryEntryMetadata | null {
+  if (!isSafeClipVideoFileName(stored.videoFileName)) return null;
+  const metadata = stored as unknown as ClipLibraryEntryMetadata;
+  return {
+    ...metadata,
+    notes: trimToLength(metadata.notes, maxNotesLength),
+    notesFormat: normalizeSaveStateLibraryNotesFormat(metadata.notesFormat),
+  };
 }
 
 export function createClipLibraryVideoFileName(
@@ -285,10 +220,4 @@ function formatClipVideoDate(date: Date): string {
 
 function isSafeClipVideoFileName(fileName: unknown): boolean {
   return isSafePathSegment(fileName) && fileName.endsWith(videoExtension);
-}
-
-function assertSafeEntry(gameId: string, entryId: string): void {
-  if (!isSafePathSegment(gameId) || !isSafePathSegment(entryId)) {
-    throw new Error("Invalid clip library identifier.");
-  }
 }

@@ -25,8 +25,12 @@ export function normalizeTags(tags: readonly string[] | null | undefined): strin
   return [...new Set(cleaned.filter(Boolean))].slice(0, maxTagCount);
 }
 
-export function normalizeNotesFormat(format: string | null | undefined): NotesFormat {
-  return format === "markdown" ? "markdown" : "plainText";
+export const defaultSaveStateLibraryNotesFormat: NotesFormat = "plainText";
+
+export function normalizeSaveStateLibraryNotesFormat(
+  format: string | null | undefined,
+): NotesFormat {
+  return format === "markdown" ? format : defaultSaveStateLibraryNotesFormat;
 }
 
 /** A long title is cut, never the suffix. */

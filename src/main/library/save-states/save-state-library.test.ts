@@ -7,10 +7,12 @@ import { ZipArchiveReader } from "../archive/zip-archive-reader.ts";
 import { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
 import { createTestFolder, createZip, readFiles, writeFiles } from "../testing/test-files.ts";
 import { DesktopSaveStateLibraryService } from "./save-state-library.ts";
+import { DesktopSaveStateSlotService } from "./save-state-slots.ts";
 
 vi.mock("node:fs/promises", { spy: true });
 
-const library = new DesktopSaveStateLibraryService(new DesktopManagedLibraryPathResolver());
+const paths = new DesktopManagedLibraryPathResolver();
+const library = new DesktopSaveStateLibraryService(paths, new DesktopSaveStateSlotService(paths));
 const slot = { coreId: "core", gameId: "game", slotId: "slot-2" };
 const manifestName = "retrovane-save-state.json";
 let userData: string;
@@ -30,6 +32,19 @@ const entryPath = ({ gameId, id }: SaveStateLibraryEntry, ...names: string[]) =>
   path.join(userData, "managed-library", "save-state-library", gameId, id, ...names);
 
 describe("a kept state", () => {
+  it("keeps notes and tags that are stored at once", async () => {
+    const { gameId, id: entryId } = await library.copySaveStateSlotToLibrary(slot);
+    const request = { entryId, gameId };
+    await Promise.all([
+      library.updateSaveStateLibraryEntry({ ...request, notes: "Before the boss" }),
+      library.updateSaveStateLibraryEntry({ ...request, tags: ["boss"] }),
+      library.updateSaveStateLibraryEntry({ ...request, title: "Third try" }),
+    ]);
+    expect(await library.listSaveStateLibrary({ gameId: null })).toMatchObject([
+      { notes: "Before the boss", tags: ["boss"], title: "Third try" },
+    ]);
+  });
+
   it("is a copy of its slot, with bounded notes and tags", async () => {
     const entry = await library.copySaveStateSlotToLibrary({
       ...slot,

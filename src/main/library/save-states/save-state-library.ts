@@ -1,31 +1,22 @@
 import { randomUUID } from "node:crypto";
-import { copyFile, mkdir, rm, writeFile } from "node:fs/promises";
-import path from "node:path";
+import { copyFile, writeFile } from "node:fs/promises";
 import type {
   SaveStateLibraryEntry,
   SaveStateLibraryEntryNotes,
   SaveStateSlotRequest,
 } from "@retrovane/shared/emulation";
 import { dialog, shell } from "electron";
-import { readJsonFile, writeFileAtomically } from "../../persistence/atomic-file.ts";
-import { isRecord } from "../../settings/members.ts";
 import { findFile } from "../find-file.ts";
 import type { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
 import { isSafePathSegment } from "../managed/path-segments.ts";
+import { EntryLibrary, type EntryRequest } from "../media/entry-library.ts";
 import {
-  normalizeNotesFormat,
+  normalizeSaveStateLibraryNotesFormat,
   normalizeTitle,
   sanitizeExportFileName,
 } from "../media/entry-texts.ts";
-import {
-  createCacheKey,
-  gamesAtOnce,
-  listSubdirectoryNames,
-  readEntryDirectories,
-  sortNewestFirst,
-} from "../media/media-files.ts";
+import { createCacheKey } from "../media/media-files.ts";
 import { createDesktopSaveStateLibraryPreviewUrl } from "../media/media-urls.ts";
-import { mapSideBySide } from "../scan/map-side-by-side.ts";
 import { DesktopSaveStateLibraryArchiveCodec } from "./save-state-archive.ts";
 import {
   normalizeSaveStateLibraryEntryMetadata,
@@ -35,25 +26,33 @@ import {
 } from "./save-state-metadata.ts";
 import {
   assertNetplayCore,
-  DesktopSaveStateSlotService,
+  type DesktopSaveStateSlotService,
   type SaveStateFiles,
 } from "./save-state-slots.ts";
 
 const maxTitleLength = 96;
 const archiveFilter = { name: "Retrovane save state archive", extensions: ["rvsave"] };
 
-interface EntryRequest {
-  entryId: string;
-  gameId: string;
-}
-
 /** States that the user keeps beside the fixed slots, until they delete them. */
 export class DesktopSaveStateLibraryService {
   private readonly archiveCodec = new DesktopSaveStateLibraryArchiveCodec();
-  private readonly slots: DesktopSaveStateSlotService;
+  private readonly entries: EntryLibrary<SaveStateLibraryEntryMetadata, SaveStateLibraryEntry>;
 
-  constructor(private readonly paths: DesktopManagedLibraryPathResolver) {
-    this.slots = new DesktopSaveStateSlotService(paths);
+  constructor(
+    private readonly paths: DesktopManagedLibraryPathResolver,
+    private readonly slots: DesktopSaveStateSlotService,
+  ) {
+    this.entries = new EntryLibrary({
+      describe: (metadata) => this.describe(metadata),
+      fileName: "Save state library file",
+      name: "Save state library",
+      normalize: (stored) =>
+        normalizeSaveStateLibraryEntryMetadata(stored as unknown as SaveStateLibraryEntryMetadata),
+      resolveMetadataFilePath: (gameId, entryId) =>
+        paths.resolveSaveStateLibraryEntryMetadataFilePath(gameId, entryId),
+      resolveRootDirectoryPath: () => paths.getPaths().saveStateLibraryDirectoryPath,
+      timeOf: (entry) => entry.updatedAt,
+    });
   }
 
   async copySaveStateSlotToLibrary(
@@ -71,7 +70,7 @@ export class DesktopSaveStateLibraryService {
       gameId: request.gameId,
       id: randomUUID(),
       notes: normalizeSaveStateLibraryNotes(request.notes),
-      notesFormat: normalizeNotesFormat(request.notesFormat),
+      notesFormat: normalizeSaveStateLibraryNotesFormat(request.notesFormat),
       sourceSlotId: request.slotId,
       tags: normalizeSaveStateTags([
         ...(request.saveDataMode === "netplay" ? ["netplay"] : []),
@@ -82,72 +81,50 @@ export class DesktopSaveStateLibraryService {
         createDefaultTitle(request.slotId, createdAt),
       updatedAt: createdAt.toISOString(),
     };
-    return this.createEntry(
-      metadata,
-      async ({ previewFilePath, stateFilePath }) => {
-        await copyFile(slotFiles.stateFilePath, stateFilePath);
-        if (await findFile(slotFiles.previewFilePath)) {
-          await copyFile(slotFiles.previewFilePath, previewFilePath).catch(() => {});
-        }
-      },
-      "Save state library entry could not be read after copy.",
-    );
+    const { previewFilePath, stateFilePath } = this.resolveFiles(metadata);
+    return this.entries.create(metadata, "copy", async () => {
+      await copyFile(slotFiles.stateFilePath, stateFilePath);
+      if (await findFile(slotFiles.previewFilePath)) {
+        await copyFile(slotFiles.previewFilePath, previewFilePath).catch(() => {});
+      }
+    });
   }
 
-  async listSaveStateLibrary({ gameId }: { gameId?: string | null } = {}) {
-    const { saveStateLibraryDirectoryPath } = this.paths.getPaths();
-    await mkdir(saveStateLibraryDirectoryPath, { recursive: true });
-    const gameIds = gameId ? [gameId] : await listSubdirectoryNames(saveStateLibraryDirectoryPath);
-    const entries = await mapSideBySide(gameIds, gamesAtOnce, (id) => this.listEntriesForGame(id));
-    return sortNewestFirst(entries.flat(), (entry) => entry.updatedAt);
+  listSaveStateLibrary({ gameId }: { gameId?: string | null } = {}) {
+    return this.entries.list(gameId);
   }
 
-  async updateSaveStateLibraryEntry(
+  updateSaveStateLibraryEntry(
     request: EntryRequest & SaveStateLibraryEntryNotes,
   ): Promise<SaveStateLibraryEntry> {
-    assertSafeIds(request.gameId, request.entryId);
-    const stored = await this.readMetadata(request.gameId, request.entryId);
-    if (!stored) throw new Error("Save state library entry was not found.");
-    const metadata = {
+    const { notes, notesFormat, tags, title } = request;
+    return this.entries.update(request, (stored) => ({
       ...stored,
-      ...(request.notes !== undefined && { notes: normalizeSaveStateLibraryNotes(request.notes) }),
-      ...(request.notesFormat !== undefined && {
-        notesFormat: normalizeNotesFormat(request.notesFormat),
+      ...(notes !== undefined && { notes: normalizeSaveStateLibraryNotes(notes) }),
+      ...(notesFormat !== undefined && {
+        notesFormat: normalizeSaveStateLibraryNotesFormat(notesFormat),
       }),
-      ...(request.tags !== undefined && { tags: normalizeSaveStateTags(request.tags) }),
-      title: normalizeTitle(request.title, maxTitleLength) ?? stored.title,
+      ...(tags !== undefined && { tags: normalizeSaveStateTags(tags) }),
+      title: normalizeTitle(title, maxTitleLength) ?? stored.title,
       updatedAt: new Date().toISOString(),
-    };
-    return this.writeMetadata(metadata, "Save state library entry could not be read after update.");
+    }));
   }
 
-  async deleteSaveStateLibraryEntry({ entryId, gameId }: EntryRequest) {
-    assertSafeIds(gameId, entryId);
-    await rm(this.resolveEntryFiles(gameId, entryId).directoryPath, {
-      force: true,
-      recursive: true,
-    });
-    return this.listSaveStateLibrary({ gameId });
+  deleteSaveStateLibraryEntry(request: EntryRequest): Promise<SaveStateLibraryEntry[]> {
+    return this.entries.delete(request);
   }
 
-  async revealSaveStateLibraryEntry({ entryId, gameId }: EntryRequest): Promise<void> {
-    assertSafeIds(gameId, entryId);
-    const { stateFilePath } = this.resolveEntryFiles(gameId, entryId);
-    if (!(await findFile(stateFilePath))) {
-      throw new Error("Save state library file was not found.");
-    }
-    shell.showItemInFolder(stateFilePath);
+  async revealSaveStateLibraryEntry(request: EntryRequest): Promise<void> {
+    const { metadata } = await this.entries.require(request);
+    shell.showItemInFolder(this.resolveFiles(metadata).stateFilePath);
   }
 
   async exportSaveStateLibraryEntry(
     request: EntryRequest & { gameTitle?: string | null },
   ): Promise<{ filePath: string | null }> {
-    const { entryId, gameId } = request;
-    assertSafeIds(gameId, entryId);
-    const entry = await this.readEntry(gameId, entryId);
-    if (!entry) throw new Error("Save state library entry was not found.");
+    const { entry } = await this.entries.require(request);
     const { previewImageUrl, stateSizeBytes: _stateSizeBytes, ...metadata } = entry;
-    const { previewFilePath, stateFilePath } = this.resolveEntryFiles(gameId, entryId);
+    const { previewFilePath, stateFilePath } = this.resolveFiles(entry);
     const { canceled, filePath } = await dialog.showSaveDialog({
       title: "Export Save State",
       defaultPath: `${sanitizeExportFileName(entry.title, "Retrovane Save State")}.rvsave`,
@@ -192,97 +169,38 @@ export class DesktopSaveStateLibraryService {
       title: normalizeTitle(archived.title, maxTitleLength) ?? "Imported Save State",
       updatedAt: importedAt,
     };
-    const entry = await this.createEntry(
-      metadata,
-      async ({ previewFilePath, stateFilePath }) => {
-        await writeFile(stateFilePath, stateBytes);
-        if (previewBytes) await writeFile(previewFilePath, previewBytes);
-      },
-      "Imported save state could not be read after import.",
-    );
+    const { previewFilePath, stateFilePath } = this.resolveFiles(metadata);
+    const entry = await this.entries.create(metadata, "import", async () => {
+      await writeFile(stateFilePath, stateBytes);
+      if (previewBytes) await writeFile(previewFilePath, previewBytes);
+    });
     return { entry };
   }
 
-  /** Leaves nothing behind when it fails: nobody would see it, and the disk may be full. */
-  private async createEntry(
+  private async describe(
     metadata: SaveStateLibraryEntryMetadata,
-    writeState: (files: SaveStateFiles) => Promise<void>,
-    unreadableMessage: string,
-  ): Promise<SaveStateLibraryEntry> {
-    const { directoryPath, ...files } = this.resolveEntryFiles(metadata.gameId, metadata.id);
-    await mkdir(directoryPath, { recursive: true });
-    try {
-      await writeState(files);
-      return await this.writeMetadata(metadata, unreadableMessage);
-    } catch (error) {
-      await rm(directoryPath, { force: true, recursive: true }).catch(() => {});
-      throw error;
-    }
-  }
-
-  private async listEntriesForGame(gameId: string): Promise<SaveStateLibraryEntry[]> {
-    if (!isSafePathSegment(gameId)) return [];
-    const gameDirectoryPath = path.dirname(this.resolveEntryFiles(gameId, "entry").directoryPath);
-    return readEntryDirectories(gameDirectoryPath, (entryId) => this.readEntry(gameId, entryId));
-  }
-
-  private async readEntry(gameId: string, entryId: string): Promise<SaveStateLibraryEntry | null> {
-    if (!isSafePathSegment(gameId) || !isSafePathSegment(entryId)) return null;
-    const metadata = await this.readMetadata(gameId, entryId);
-    const files = this.resolveEntryFiles(gameId, entryId);
+  ): Promise<SaveStateLibraryEntry | null> {
+    const files = this.resolveFiles(metadata);
     const state = await findFile(files.stateFilePath);
-    if (!metadata || !state) return null;
+    if (!state) return null;
     const preview = await findFile(files.previewFilePath);
+    const { gameId, id } = metadata;
     return {
+      ...metadata,
       coreId: metadata.coreId ?? null,
-      createdAt: metadata.createdAt,
-      gameId,
       gameTitle: metadata.gameTitle ?? null,
-      id: entryId,
-      notes: metadata.notes,
-      notesFormat: metadata.notesFormat,
       previewImageUrl: preview
-        ? createDesktopSaveStateLibraryPreviewUrl(gameId, entryId, createCacheKey(preview))
+        ? createDesktopSaveStateLibraryPreviewUrl(gameId, id, createCacheKey(preview))
         : null,
-      sourceSlotId: metadata.sourceSlotId,
       stateSizeBytes: state.size,
       tags: normalizeSaveStateTags(metadata.tags),
-      title: metadata.title,
-      updatedAt: metadata.updatedAt,
     };
   }
 
-  private async readMetadata(
-    gameId: string,
-    entryId: string,
-  ): Promise<SaveStateLibraryEntryMetadata | null> {
-    const { metadataFilePath } = this.resolveEntryFiles(gameId, entryId);
-    const stored = await readJsonFile(metadataFilePath).catch(() => null);
-    if (!isRecord(stored) || stored.id !== entryId || stored.gameId !== gameId) return null;
-    return normalizeSaveStateLibraryEntryMetadata(
-      stored as unknown as SaveStateLibraryEntryMetadata,
-    );
-  }
-
-  private async writeMetadata(
-    metadata: SaveStateLibraryEntryMetadata,
-    unreadableMessage: string,
-  ): Promise<SaveStateLibraryEntry> {
-    const { metadataFilePath } = this.resolveEntryFiles(metadata.gameId, metadata.id);
-    await writeFileAtomically(metadataFilePath, JSON.stringify(metadata, null, 2), {
-      backup: false,
-    });
-    const entry = await this.readEntry(metadata.gameId, metadata.id);
-    if (!entry) throw new Error(unreadableMessage);
-    return entry;
-  }
-
-  private resolveEntryFiles(gameId: string, entryId: string) {
+  private resolveFiles({ gameId, id }: { gameId: string; id: string }): SaveStateFiles {
     return {
-      directoryPath: this.paths.resolveSaveStateLibraryEntryDirectoryPath(gameId, entryId),
-      metadataFilePath: this.paths.resolveSaveStateLibraryEntryMetadataFilePath(gameId, entryId),
-      previewFilePath: this.paths.resolveSaveStateLibraryEntryPreviewFilePath(gameId, entryId),
-      stateFilePath: this.paths.resolveSaveStateLibraryEntryStateFilePath(gameId, entryId),
+      previewFilePath: this.paths.resolveSaveStateLibraryEntryPreviewFilePath(gameId, id),
+      stateFilePath: this.paths.resolveSaveStateLibraryEntryStateFilePath(gameId, id),
     };
   }
 }

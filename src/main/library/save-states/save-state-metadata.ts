@@ -1,5 +1,9 @@
 import type { NotesFormat } from "@retrovane/shared/emulation";
-import { normalizeNotesFormat, normalizeTags, trimToLength } from "../media/entry-texts.ts";
+import {
+  normalizeSaveStateLibraryNotesFormat,
+  normalizeTags,
+  trimToLength,
+} from "../media/entry-texts.ts";
 
 const maxSaveStateLibraryNotesLength = 1000;
 
@@ -25,7 +29,7 @@ export function normalizeSaveStateLibraryEntryMetadata(
     ...record,
     gameTitle: record.gameTitle ?? null,
     notes: normalizeSaveStateLibraryNotes(record.notes),
-    notesFormat: normalizeNotesFormat(record.notesFormat),
+    notesFormat: normalizeSaveStateLibraryNotesFormat(record.notesFormat),
   };
 }
 
