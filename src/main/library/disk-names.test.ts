@@ -1,24 +1,15 @@
 import { mkdir, readdir, readFile, utimes, writeFile } from "node:fs/promises";
 import path from "node:path";
-import { beforeEach, describe, expect, it, vi } from "vitest";
+import { beforeEach, describe, expect, it } from "vitest";
 import { createSevenZip, createTestFolder, createZip } from "./testing/test-files.ts";
-import { startTestLibrary, type TestLibrary } from "./testing/test-library.ts";
-
-const shell = vi.hoisted(() => ({ userDataPath: "" }));
-vi.mock("electron", () => ({
-  app: {
-    getAppPath: () => shell.userDataPath,
-    getPath: () => shell.userDataPath,
-    getVersion: () => "1.0.0",
-  },
-}));
+import { startTestLibrary, type TestLibrary, useUserDataFolder } from "./testing/test-library.ts";
 
 let folder: string;
 let library: TestLibrary;
 
 beforeEach(async () => {
   folder = await createTestFolder();
-  shell.userDataPath = path.join(folder, "user-data");
+  useUserDataFolder(path.join(folder, "user-data"));
   library = startTestLibrary();
 });
 
@@ -37,7 +28,7 @@ describe.runIf(process.platform === "linux")("files whose names are no UTF-8", (
   }
 
   it("are games like all others, in a watch folder", async () => {
-    const watched = join(shell.userDataPath, "/watch-folder/", japaneseName, "/");
+    const watched = join(folder, "/user-data/watch-folder/", japaneseName, "/");
     await write(join(watched, Buffer.from("Pokémon.gb", "latin1")), "cartridge");
     await write(join(watched, japaneseName, ".cue"), join('FILE "', japaneseName, '.bin" BINARY'));
     await write(join(watched, japaneseName, ".bin"), "PLAYSTATION");

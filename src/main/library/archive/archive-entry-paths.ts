@@ -32,24 +32,12 @@ export function resolveArchiveReferenceEntryPath(
   ownerEntryPath: string,
   referencePath: string,
 ): string | undefined {
-  const ownerFolder = path.posix.dirname(normalizeArchiveEntryPath(ownerEntryPath));
-  return resolveReference(ownerFolder, referencePath);
-}
-
-/** Where that file goes when its owner is placed in the given folder. */
-export function resolveArchiveReferenceDestinationPath(
-  ownerDestinationDirectoryPath: string,
-  referencePath: string,
-): string | undefined {
-  return resolveReference(toSlashes(ownerDestinationDirectoryPath), referencePath);
-}
-
-function resolveReference(folder: string, referencePath: string): string | undefined {
   const reference = toSlashes(referencePath.trim());
   if (reference === "") return undefined;
+  const ownerFolder = path.posix.dirname(normalizeArchiveEntryPath(ownerEntryPath));
   const candidate = isArchiveAbsolutePath(reference)
     ? path.posix.basename(reference)
-    : path.posix.join(folder, reference);
+    : path.posix.join(ownerFolder, reference);
   return isSafeRelativeArchivePath(candidate) ? normalizeArchiveEntryPath(candidate) : undefined;
 }
 

@@ -11,24 +11,15 @@ import {
   writeFiles,
   writeOldFiles,
 } from "../testing/test-files.ts";
-import { startTestLibrary, type TestLibrary } from "../testing/test-library.ts";
+import { startTestLibrary, type TestLibrary, useUserDataFolder } from "../testing/test-library.ts";
 import { parseDescriptorReferencePaths } from "./descriptor-references.ts";
-
-const shell = vi.hoisted(() => ({ userDataPath: "" }));
-vi.mock("electron", () => ({
-  app: {
-    getAppPath: () => shell.userDataPath,
-    getPath: () => shell.userDataPath,
-    getVersion: () => "1.0.0",
-  },
-}));
 
 let folder: string;
 let library: TestLibrary;
 
 beforeEach(async () => {
   folder = await createTestFolder();
-  shell.userDataPath = path.join(folder, "user-data");
+  useUserDataFolder(path.join(folder, "user-data"));
   library = startTestLibrary();
   await library.changeLibrarySettings({ deleteSourceFilesAfterImport: true });
 });

@@ -1,9 +1,17 @@
 import { defaultPlatformDescriptors } from "@retrovane/shared/platform";
 import type { DesktopAppSettingsSnapshot } from "@retrovane/shared/settings";
-import { onTestFinished } from "vitest";
+import { app } from "electron";
+import { onTestFinished, vi } from "vitest";
 import { DesktopSettingsFile } from "../../settings/settings-file.ts";
 import { createDesktopLibrary } from "../create-library.ts";
 import { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
+
+/** Keeps the application's own watch folder in there, too. */
+export function useUserDataFolder(folderPath: string): void {
+  app.setPath("userData", folderPath);
+  const getAppPath = vi.spyOn(app, "getAppPath").mockReturnValue(folderPath);
+  onTestFinished(() => getAppPath.mockRestore());
+}
 
 /** The real services over the user-data folder that the test gives the shell. */
 export function startTestLibrary() {
