@@ -17,6 +17,9 @@ export const oldEncodings: readonly Decode[] = [
   ),
 ];
 
+/** So many tell the encoding of all. */
+const comparedNames = 200;
+
 /** Reads names as UTF-8, else in the old encoding that gives the fewest words no language has. */
 export function decodeOldNames(names: readonly Buffer[]): string[] {
   const oldNames = names.filter((name) => !isUtf8(name));
@@ -27,7 +30,8 @@ export function decodeOldNames(names: readonly Buffer[]): string[] {
 }
 
 function findLikelyEncoding(names: readonly Buffer[]): Decode | undefined {
-  const text = Buffer.concat(names.flatMap((name) => [name, Buffer.from("/")]));
+  const someNames = names.slice(0, comparedNames);
+  const text = Buffer.concat(someNames.flatMap((name) => [name, Buffer.from("/")]));
   const candidates = oldEncodings.flatMap((decode) => {
     const reading = decode(text);
     return reading === undefined ? [] : [{ decode, oddWords: countOddWords(reading) }];
@@ -46,7 +50,7 @@ function createDecode(encoding: string): Decode {
   };
 }
 
-function countOddWords(text: string): number {
+export function countOddWords(text: string): number {
   const words = text.match(/[\p{L}\p{M}]+|[\p{S}\p{C}]/gu) ?? [];
   return words.filter((word) => !isWord(word)).length;
 }

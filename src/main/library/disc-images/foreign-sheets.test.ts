@@ -46,6 +46,8 @@ it.each<[string, string, Buffer]>([
   ["UTF-16", "Été.bin", Buffer.from(`\ufeff${cue("Été.bin")}`, "utf16le")],
 ])("takes in a disc with a %s sheet, loose and from an archive", async (_, trackName, sheet) => {
   const files: TestFiles = { "Game.cue": sheet, [trackName]: "PLAYSTATION, loose" };
+  await writeFiles(folder, { "Game.cue": sheet });
+  await expect(importFiles("Game.cue")).rejects.toThrow(`Missing referenced file: ${trackName}`);
   await writeFiles(folder, files);
   await createZip(at("Game.zip"), { ...files, [trackName]: "PLAYSTATION, zipped" });
   const { libraryGames } = await importFiles("Game.cue", trackName, "Game.zip");

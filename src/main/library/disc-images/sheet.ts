@@ -1,6 +1,6 @@
 import { isUtf8 } from "node:buffer";
 import { normalizeFileExtension } from "../file-extension.ts";
-import { oldEncodings } from "../old-encodings.ts";
+import { countOddWords, oldEncodings } from "../old-encodings.ts";
 import { parseDescriptorReferencePaths } from "./descriptor-references.ts";
 import type { FilePlace } from "./file-place.ts";
 
@@ -31,26 +31,18 @@ export async function readSheet(sheetPath: string, place: FilePlace): Promise<Sh
   if (isUtf8(bytes)) return { ...createSheet(bytes.toString("utf8")), isReadable: true };
 
   // It doesn't tell its encoding: the right one is that in which the named files exist.
-  let best: Sheet | undefined;
-  let mostFound = -1;
-  for (const decode of oldEncodings) {
-    const text = decode(bytes);
-    if (text === undefined) continue;
-    const sheet = createSheet(text);
-    const found = await countFoundFiles(sheetPath, sheet.names, place);
-    if (found > mostFound) [best, mostFound] = [sheet, found];
-  }
-  return best;
-}
-
-async function countFoundFiles(
-  sheetPath: string,
-  names: readonly string[],
-  place: FilePlace,
-): Promise<number> {
-  const telling = names.filter(isForeign).slice(0, comparedNames);
-  const found = await Promise.all(telling.map((name) => place.find(sheetPath, name)));
-  return found.filter((filePath) => filePath !== undefined).length;
+  const readings = await Promise.all(
+    oldEncodings.map(async (decode) => {
+      const text = decode(bytes);
+      if (text === undefined) return [];
+      const sheet = createSheet(text);
+      const telling = sheet.names.filter(isForeign).slice(0, comparedNames);
+      const found = await Promise.all(telling.map((name) => place.find(sheetPath, name)));
+      const lost = found.filter((filePath) => filePath === undefined).length;
+      return [{ sheet, lost, oddWords: countOddWords(telling.join("/")) }];
+    }),
+  );
+  return readings.flat().sort((a, b) => a.lost - b.lost || a.oddWords - b.oddWords)[0]?.sheet;
 }
 
 function isForeign(name: string): boolean {

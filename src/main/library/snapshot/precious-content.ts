@@ -6,7 +6,7 @@ import { isResourceFork } from "../scan/folder-walk.ts";
 /** What systems and distributors add to every archive. Anything else may be the only one of its kind. */
 const worthlessNames = [
   /^(?:\.ds_store|desktop\.ini|thumbs\.db)$/i,
-  /^read[ _-]?me(?:\.\w+)?$/i,
+  /^read[ _-]?me(?:\.(?:1st|html?|md|txt))?$/i,
   /\.(?:diz|md5|nfo|sfv|sha1|url)$/i,
 ];
 
