@@ -121,7 +121,7 @@ export class SevenZipArchiveReader implements ArchiveReader {
       { bytes: maximumListOutputBytes, stopThere: false },
     );
     const text = succeeded && !truncated ? bytes.toString("utf8") : "";
-    const allEntries = parseSevenZipListOutput(text);
+    const allEntries = await parseSevenZipListOutput(text);
     const entries = selectSafeEntries(allEntries);
     return {
       entries,

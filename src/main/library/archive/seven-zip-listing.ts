@@ -1,13 +1,14 @@
+import { sliceForOthers } from "../scan/slices.ts";
 import { normalizeArchiveEntryPath } from "./archive-entry-paths.ts";
 import type { StoredArchiveEntry } from "./stored-entries.ts";
 
 /** Reads the technical listing: blocks of "Key = value" lines, the entries after a line of hyphens. */
-export function parseSevenZipListOutput(output: string): StoredArchiveEntry[] {
+export async function parseSevenZipListOutput(output: string): Promise<StoredArchiveEntry[]> {
   const [, ...sections] = output.replaceAll("\r\n", "\n").split(/^-{10}.*\n/m);
-  return sections
-    .flatMap((section) => section.split(/\n\n(?=Path = )/))
-    .flatMap(readEntry)
-    .filter((entry) => entry.entryPath !== "");
+  const blocks = sections.flatMap((section) => section.split(/\n\n(?=Path = )/));
+  const entries: StoredArchiveEntry[] = [];
+  for await (const slice of sliceForOthers(blocks)) entries.push(...slice.flatMap(readEntry));
+  return entries.filter((entry) => entry.entryPath !== "");
 }
 
 function readEntry(block: string): StoredArchiveEntry[] {

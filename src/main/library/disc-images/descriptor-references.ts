@@ -53,10 +53,11 @@ export function renameDescriptorReferences(
 ): string {
   const findName = nameFinders.get(normalizeFileExtension(filePath));
   const isPlaylist = findName === findM3uName;
-  const lines = readLines(text).map((line) => {
+  const lines = text.split("\n").map((wholeLine) => {
+    const line = wholeLine.trim();
     const written = findName?.(line);
     const newName = written && newNames.get(readName(line, written));
-    if (newName === undefined) return line;
+    if (newName === undefined) return wholeLine;
     const name = isPlaylist ? newName : `"${newName}"`;
     return line.slice(0, written?.start) + name + line.slice(written?.end);
   });
