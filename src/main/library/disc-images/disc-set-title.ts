@@ -47,7 +47,17 @@ export function normalizeDiscSetTitleFromPathLike(pathLike: string): string | un
   return title || undefined;
 }
 
+/** Empty when the title says nothing: such a key equals no other. */
 export function createDiscSetGroupKey(displayTitle: string): string {
+  return displayTitle
+    .normalize()
+    .toLowerCase()
+    .replace(/[^\p{L}\p{M}\p{N}\p{S}]+/gu, " ")
+    .trim();
+}
+
+/** As stored by versions that took titles without Latin letters for the same. */
+export function createFormerDiscSetGroupKey(displayTitle: string): string {
   return displayTitle
     .toLowerCase()
     .replace(/[^a-z0-9]+/g, " ")

@@ -1,6 +1,7 @@
 import type { LibraryGame } from "@retrovane/shared/library";
 import { supportsLibraryDiscSets } from "@retrovane/shared/platform";
 import {
+  createFormerDiscSetGroupKey,
   type ParsedDiscSetTitle,
   parseDiscSetTitleFromPathLike,
 } from "../disc-images/disc-set-title.ts";
@@ -11,6 +12,8 @@ import type {
 
 export interface LibraryGameDiscSetMatch extends ParsedDiscSetTitle {
   autoGroupKey: string;
+  /** Under which an earlier version would have stored the set. */
+  formerAutoGroupKey: string;
 }
 
 /** What the game's title, else its file name, says about its place in a set. */
@@ -20,7 +23,13 @@ export function resolveLibraryGameDiscSetMatch(
   const entryName = game.fileName.split("::").at(-1)?.trim() ?? "";
   const parsed =
     parseDiscSetTitleFromPathLike(game.title) ?? parseDiscSetTitleFromPathLike(entryName);
-  return parsed && { ...parsed, autoGroupKey: `${game.systemId}:${parsed.groupKey}` };
+  if (!parsed) return undefined;
+  const formerGroupKey = createFormerDiscSetGroupKey(parsed.displayTitle);
+  return {
+    ...parsed,
+    autoGroupKey: `${game.systemId}:${parsed.groupKey}`,
+    formerAutoGroupKey: `${game.systemId}:${formerGroupKey}`,
+  };
 }
 
 /** Games with equal keys hold the same disc. */
@@ -28,10 +37,11 @@ export type GetDiscKey = (gameId: string) => string;
 
 /** Adds a set for every group of discs that belongs to none; else gives the same record back. */
 export function addDetectedDiscSets(
-  record: DesktopLibraryGameDiscSetRecord,
+  stored: DesktopLibraryGameDiscSetRecord,
   games: readonly LibraryGame[],
   getDiscKey: GetDiscKey = (gameId) => gameId,
 ): DesktopLibraryGameDiscSetRecord {
+  const record = withoutMixedDiscSets(stored, games);
   const detected = [...groupUnassignedDiscs(record, games, getDiscKey).values()]
     .filter((discs) => discs.length > 1)
     .map(createDetectedDiscSet);
@@ -60,6 +70,25 @@ export function sortDiscIdsByDetectedDiscNumber(
   return [...ids].sort((a, b) => Number(numbers.get(a)) - Number(numbers.get(b)));
 }
 
+/** Takes apart what an earlier version put together for want of Latin letters in the titles. */
+function withoutMixedDiscSets(
+  record: DesktopLibraryGameDiscSetRecord,
+  games: readonly LibraryGame[],
+): DesktopLibraryGameDiscSetRecord {
+  const gameById = new Map(games.map((game) => [game.id, game]));
+  const isMixed = ({ autoGroupKey, discLibraryGameIds }: LibraryGameDiscSetEntry) => {
+    const discs = discLibraryGameIds.flatMap((id) => gameById.get(id) ?? []);
+    const matches = discs.flatMap((game) => resolveLibraryGameDiscSetMatch(game) ?? []);
+    // Discs with other names were attached by the user.
+    const detected = matches.filter((match) => match.formerAutoGroupKey === autoGroupKey);
+    return new Set(detected.map((match) => match.autoGroupKey)).size > 1;
+  };
+  const sound = Object.entries(record.discSetsById).filter(([, discSet]) => !isMixed(discSet));
+  return sound.length === Object.keys(record.discSetsById).length
+    ? record
+    : { ...record, discSetsById: Object.fromEntries(sound) };
+}
+
 interface DetectedDisc {
   game: LibraryGame;
   match: LibraryGameDiscSetMatch;
@@ -81,7 +110,7 @@ function groupUnassignedDiscs(
     const discKey = getDiscKey(game.id);
     if (assigned.has(discKey) || !supportsLibraryDiscSets(game.systemId)) continue;
     const match = resolveLibraryGameDiscSetMatch(game);
-    if (!match || suppressed.has(match.autoGroupKey)) continue;
+    if (!match?.groupKey || suppressed.has(match.autoGroupKey)) continue;
     assigned.add(discKey);
     const discs = groups.get(match.autoGroupKey) ?? [];
     groups.set(match.autoGroupKey, [...discs, { game, match }]);

@@ -52,6 +52,46 @@ describe("detection", () => {
   });
 });
 
+describe("titles in any script", () => {
+  const discs = (titles: string[]) =>
+    titles.flatMap((title) =>
+      [1, 2].map((number) => createGame(`${title} ${number}`, `${title} (Disc ${number}).cue`)),
+    );
+
+  it.each([
+    ["ゲーム", "サガ"],
+    ["Игра", "Сага"],
+    ["कथा", "कथि"],
+    ["é", "ü"],
+    ["A", "A+"],
+  ])("tell %s from %s", (...titles) => {
+    const sets = Object.values(addDetectedDiscSets(empty, discs(titles)).discSetsById);
+    expect(sets.map((set) => set.title)).toEqual(titles);
+  });
+
+  it("are the same in both Unicode forms, and none at all without a letter", () => {
+    const accented = [createGame("1", "é (Disc 1)"), createGame("2", "e\u0301 (Disc 2)")];
+    expect(listSets(addDetectedDiscSets(empty, accented))).toEqual([["1", "1", ["1", "2"]]]);
+    expect(addDetectedDiscSets(empty, discs(["!", "?"]))).toBe(empty);
+  });
+
+  it("take apart what an earlier version mixed, and leave what the user attached", () => {
+    const mixed = discs(["ゲーム", "サガ"]);
+    const [first] = Object.values(addDetectedDiscSets(empty, mixed.slice(0, 2)).discSetsById);
+    const store = (discLibraryGameIds: string[]) => ({
+      ...empty,
+      discSetsById: { [String(first?.id)]: { ...first, autoGroupKey: "ps1:", discLibraryGameIds } },
+    });
+    const stored = normalizeDiscSetRecord(store(mixed.map((game) => game.id)));
+    expect(listSets(addDetectedDiscSets(stored, mixed)).map(([, , ids]) => ids)).toEqual([
+      ["ゲーム 1", "ゲーム 2"],
+      ["サガ 1", "サガ 2"],
+    ]);
+    const attached = normalizeDiscSetRecord(store(["ゲーム 1", "ゲーム 2", "single"]));
+    expect(addDetectedDiscSets(attached, [...mixed.slice(0, 2), single])).toBe(attached);
+  });
+});
+
 describe("an edit", () => {
   const parentLibraryGameId = "one";
 

@@ -2,7 +2,11 @@ import path from "node:path";
 import { normalizeArchiveEntryPath } from "../archive/archive-entry-paths.ts";
 import type { ArchivePlace } from "../archive/archive-place.ts";
 import { type DiscCompanionFileReference, readDiscImage } from "../disc-images/disc-image.ts";
-import { parseDiscSetTitleFromPathLike } from "../disc-images/disc-set-title.ts";
+import {
+  createFormerDiscSetGroupKey,
+  type ParsedDiscSetTitle,
+  parseDiscSetTitleFromPathLike,
+} from "../disc-images/disc-set-title.ts";
 
 /** Sheets of one archive whose names make them the discs of one game. */
 export interface ArchiveDiscSet {
@@ -12,22 +16,22 @@ export interface ArchiveDiscSet {
   sourceKey: string;
 }
 
+/** As earlier versions found them: the keys lead to the games that they made. */
 export function findArchiveDiscSets(
   archivePath: string,
   sheetPaths: readonly string[],
 ): ArchiveDiscSet[] {
-  const groups = new Map<
-    string,
-    { discNumber: number; displayTitle: string; sheetPath: string }[]
-  >();
+  const groups = new Map<string, (ParsedDiscSetTitle & { sheetPath: string })[]>();
   for (const sheetPath of sheetPaths) {
     const title = parseDiscSetTitleFromPathLike(sheetPath);
     if (!title) continue;
-    const discs = groups.get(title.groupKey) ?? [];
-    groups.set(title.groupKey, [...discs, { ...title, sheetPath }]);
+    const groupKey = createFormerDiscSetGroupKey(title.displayTitle);
+    groups.set(groupKey, [...(groups.get(groupKey) ?? []), { ...title, sheetPath }]);
   }
   return [...groups]
-    .filter(([, discs]) => discs.length > 1)
+    .filter(
+      ([, discs]) => discs.length > 1 && new Set(discs.map((disc) => disc.groupKey)).size === 1,
+    )
     .map(([groupKey, discs]) => {
       const ordered = discs
         .toSorted((a, b) => a.discNumber - b.discNumber || a.sheetPath.localeCompare(b.sheetPath))

@@ -1,9 +1,5 @@
 import path from "node:path";
-import {
-  type PlatformDescriptor,
-  type PlatformId,
-  supportsLibraryDiscSets,
-} from "@retrovane/shared/platform";
+import type { PlatformDescriptor, PlatformId } from "@retrovane/shared/platform";
 import {
   createArchiveEntryLookupKey,
   normalizeArchiveEntryPath,
@@ -26,7 +22,6 @@ import type {
 } from "../managed/managed-rom-repository.ts";
 import type { DesktopRomPlatformResolver } from "../platform-probe/rom-platform-resolver.ts";
 import {
-  formatLibraryGameTitle,
   isSerialLikeDiscImageFileName,
   resolveLibraryGameTitleFromRom,
 } from "../rom-metadata/game-title.ts";
@@ -71,7 +66,6 @@ class ArchiveVisit {
   private readonly archiveName: string;
   private readonly findings: SourceFindings;
   private readonly usedEntryKeys = new Set<string>();
-  private readonly takenTitles = new Set<string>();
 
   constructor(
     private readonly repository: DesktopManagedRomRepository,
@@ -157,20 +151,12 @@ class ArchiveVisit {
     await this.importEntry(entryPath, platform.id, description, discImage);
   }
 
-  /** Of several versions of a cartridge game in one archive, the first one is taken. */
   private async addSingleFile(entryPath: string): Promise<void> {
     const platform = this.isUsed(entryPath) ? undefined : await this.probe(entryPath);
     if (!platform) return;
-    const title = formatLibraryGameTitle(this.getTitleFileName(entryPath));
-    const titleKey = `${platform.id}:${title.toLowerCase().replace(/[^\p{L}\p{N}]+/gu, " ")}`;
-    if (this.takenTitles.has(titleKey)) return;
     this.use([entryPath]);
-    const isTaken = await this.importEntry(
-      entryPath,
-      platform.id,
-      `Archived in ${toReadableName(this.archivePath)}.`,
-    );
-    if (isTaken && title && !supportsLibraryDiscSets(platform.id)) this.takenTitles.add(titleKey);
+    const description = `Archived in ${toReadableName(this.archivePath)}.`;
+    await this.importEntry(entryPath, platform.id, description);
   }
 
   private importEntry(
@@ -178,7 +164,7 @@ class ArchiveVisit {
     systemId: PlatformId,
     description: string,
     discImage?: DiscImage,
-  ): Promise<boolean> {
+  ): Promise<void> {
     const entryName = getEntryName(entryPath);
     const ensureRom = () =>
       this.repository.ensureManagedRom({
@@ -206,14 +192,14 @@ class ArchiveVisit {
     }));
   }
 
-  /** False when the game can't be had; the rest of the archive goes on. */
+  /** Without a game that can't be had, the rest of the archive goes on. */
   private async addGame(
     probedSystemId: PlatformId,
     ensureRom: () => Promise<ManagedRomImportResult | DeletedRom>,
     describe: (
       rom: ManagedRomImportResult,
     ) => Promise<Pick<FoundGame, "description" | "fileName" | "title">>,
-  ): Promise<boolean> {
+  ): Promise<void> {
     try {
       const rom = await ensureRom();
       if ("deletedGameId" in rom) {
@@ -229,10 +215,8 @@ class ArchiveVisit {
         });
         this.findings.restsOnFilePaths.push(...rom.filePaths);
       }
-      return true;
     } catch (error) {
       this.findings.problems.push(error as Error);
-      return false;
     }
   }
 

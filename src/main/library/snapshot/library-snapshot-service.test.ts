@@ -737,14 +737,12 @@ it("leaves archives alone when the user wants that", async () => {
   expect(existsSync(at("Game.zip"))).toBe(true);
 });
 
-it("lists one version of a cartridge game that an archive holds several of", async () => {
-  await createZip(at("Games.zip"), {
-    "Dr. Robo (USA).nes": "robo",
-    "Dr. Robo (Europe).nes": "robo for europe",
-    "Dr. Mole.nes": "mole",
-    "ロボ.nes": "japanese",
-    "モグラ.nes": "also japanese",
+it("lists every game of an archive once, also when their names are nearly the same", async () => {
+  const books = ["Red", "Black", "White"].map((color) => `Saga - Book - ${color}.gba`);
+  await createZip(at("Saga.zip"), {
+    ...Object.fromEntries(books.map((name) => [name, name])),
+    "Saga - Book - Red (copy).gba": "Saga - Book - Red.gba",
   });
-  expect(list(await importFiles("Games.zip"))).toHaveLength(4);
-  expect(list(await restart())).toHaveLength(4);
+  expect((await importFiles("Saga.zip")).libraryGames).toHaveLength(3);
+  expect((await restart()).libraryGames).toHaveLength(3);
 });
