@@ -66,4 +66,5 @@ export * from "./motion/presets.ts";
 export { useMotionPreset, useMotionTransition } from "./motion/useMotionTransition.ts";
 export { classNames } from "./utils/class-names.ts";
 export { clamp, positiveMax, toPercent } from "./utils/number.ts";
+export { isKeyTakenByLayer } from "./utils/open-layers.ts";
 export type * from "./vocabulary.ts";

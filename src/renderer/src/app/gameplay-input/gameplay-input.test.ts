@@ -52,7 +52,7 @@ function createGame({
   };
   let isMenuVisible = false;
   input = new GameplayInput({
-    isKeyboardTaken: () => false,
+    isKeyTaken: () => false,
     isPauseMenuVisible: () => isMenuVisible,
     onPressedMenuActions: ({ actions }: MenuInputState) => {
       for (const { actionId, origins, pressed } of actions) {

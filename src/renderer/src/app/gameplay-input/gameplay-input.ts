@@ -19,8 +19,8 @@ import type { GameplayShortcutHandlers } from "./runtime-shortcuts.ts";
 import { Turbo } from "./turbo.ts";
 
 export interface GameplayInputDependencies {
-  /** Whether a list or dialog is open that the keyboard belongs to. */
-  isKeyboardTaken(): boolean;
+  /** Whether the key was pressed in an open list or dialog. */
+  isKeyTaken(event: KeyboardEvent): boolean;
   isPauseMenuVisible(): boolean;
   onPressedMenuActions(menuInput: MenuInputState): void;
   readPads(): Pad[];

@@ -80,7 +80,7 @@ export class InputLoop {
   }
 
   #pressKey(event: KeyboardEvent): void {
-    if (isEditable(event.target) || this.#dependencies.isKeyboardTaken()) return;
+    if (isEditable(event.target) || this.#dependencies.isKeyTaken(event)) return;
     // Held for long, Esc leaves full screen: then its release means nothing.
     if (event.code === "Escape" && event.repeat) this.#isMenuUsed = true;
     if (this.#runKeyboardShortcut(event)) {

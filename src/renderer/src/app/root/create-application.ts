@@ -3,6 +3,7 @@ import {
   defaultDesktopAppSettingsSnapshot,
   defaultDesktopAudioVideoSettingsSnapshot,
 } from "@retrovane/shared/settings";
+import { isKeyTakenByLayer } from "../../ui-kit/index.ts";
 import { ControllerInputProfile } from "../controllers/controller-input-profile.ts";
 import { BrowserControllerRepository } from "../controllers/controller-repository.ts";
 import { createNeutralEmulatorInputState } from "../gameplay-input/emulator-input-state.ts";
@@ -117,7 +118,7 @@ export function createApplication(desktop: RetrovaneDesktopApi) {
   });
   const pointerInput = new PointerInput();
   const gameplayInput = new GameplayInput({
-    isKeyboardTaken: () => document.querySelector('[aria-modal="true"]') !== null,
+    isKeyTaken: isKeyTakenByLayer,
     isPauseMenuVisible: () => false,
     onPressedMenuActions: ({ actions }) => {
       const isToggled = actions.some((it) => it.pressed && it.actionId === "toggleMenu");

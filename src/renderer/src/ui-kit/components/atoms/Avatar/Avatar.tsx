@@ -12,8 +12,8 @@ export interface AvatarProps extends ComponentPropsWithoutRef<"div"> {
   shape?: Shape;
   tone?: AvatarTone;
   interactive?: boolean;
-  imageSrc?: string | undefined;
-  imageAlt?: string | undefined;
+  imageSrc?: string | null | undefined;
+  imageAlt?: string | null | undefined;
   status?: ReactNode;
 }
 
@@ -23,7 +23,7 @@ export function Avatar({
   tone = "violet",
   interactive = false,
   imageSrc,
-  imageAlt = "",
+  imageAlt,
   status,
   className,
   style,
@@ -38,7 +38,7 @@ export function Avatar({
       {...tileSize(size, style)}
       {...rest}
     >
-      {imageSrc ? <img src={imageSrc} alt={imageAlt} /> : children}
+      {imageSrc ? <img src={imageSrc} alt={imageAlt ?? ""} /> : children}
       <Slot className={styles.status}>{status}</Slot>
     </div>
   );

@@ -8,8 +8,8 @@ interface ThumbnailProps extends ComponentPropsWithoutRef<"div"> {
   size?: TileSize | number;
   shape?: Shape;
   tone?: Tone;
-  imageSrc?: string | undefined;
-  imageAlt?: string | undefined;
+  imageSrc?: string | null | undefined;
+  imageAlt?: string | null | undefined;
 }
 
 export function Thumbnail({
@@ -17,7 +17,7 @@ export function Thumbnail({
   shape = "square",
   tone = "default",
   imageSrc,
-  imageAlt = "",
+  imageAlt,
   className,
   style,
   children,
@@ -31,7 +31,7 @@ export function Thumbnail({
       {...tileSize(size, style)}
       {...rest}
     >
-      {imageSrc ? <img src={imageSrc} alt={imageAlt} /> : children}
+      {imageSrc ? <img src={imageSrc} alt={imageAlt ?? ""} /> : children}
     </div>
   );
 }

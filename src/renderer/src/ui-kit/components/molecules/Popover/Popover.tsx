@@ -1,17 +1,12 @@
-import { AnimatePresence, motion } from "motion/react";
 import type { KeyboardEvent, MouseEventHandler, ReactElement, ReactNode } from "react";
 import { cloneElement, useCallback, useId, useLayoutEffect, useRef } from "react";
-import { createPortal } from "react-dom";
 import { useControllableState } from "../../../hooks/useControllableState.ts";
-import { useEscapeKey } from "../../../hooks/useEscapeKey.ts";
 import { useOutsideMouseDown } from "../../../hooks/useOutsideMouseDown.ts";
 import { usePopupStyle } from "../../../hooks/usePopupStyle.ts";
-import { popoverMotion } from "../../../motion/presets.ts";
-import { useMotionPreset } from "../../../motion/useMotionTransition.ts";
 import { classNames } from "../../../utils/class-names.ts";
 import type { Anchor, PopoverPlacement, Viewport } from "../../../utils/popup-placement.ts";
 import { placePopover } from "../../../utils/popup-placement.ts";
-import { DropdownCanvas } from "../../atoms/DropdownCanvas/DropdownCanvas.tsx";
+import { Popup } from "../../Popup.tsx";
 import styles from "./Popover.module.css";
 import { moveFocusThroughPanel } from "./panel-tab-order.ts";
 
@@ -62,7 +57,6 @@ export function Popover({
     },
     [close],
   );
-  useEscapeKey(open && closeOnEscape, close);
   useOutsideMouseDown(wrapperRef, open && closeOnOutside, closeUnlessInside);
 
   const place = useCallback(
@@ -77,31 +71,6 @@ export function Popover({
     const focusWouldBeLost = !open && panelRef.current?.contains(document.activeElement);
     if (focusWouldBeLost) focusTrigger();
   }, [open, focusTrigger]);
-
-  const panelMotion = useMotionPreset(popoverMotion);
-  const panel = (
-    <AnimatePresence initial={false}>
-      {open && (
-        <DropdownCanvas
-          as={motion.div}
-          ref={panelRef}
-          id={panelId}
-          role="dialog"
-          aria-labelledby={triggerId}
-          className={classNames(
-            styles.panel,
-            portal ? styles.layer : styles.inline,
-            panelClassName,
-          )}
-          data-placement={placement}
-          style={{ width, ...(portal && portalStyle) }}
-          {...panelMotion}
-        >
-          {children}
-        </DropdownCanvas>
-      )}
-    </AnimatePresence>
-  );
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: hears what happens in its trigger and panel
@@ -128,7 +97,20 @@ export function Popover({
           if (!event.defaultPrevented) setOpen(!open);
         },
       } as typeof trigger.props)}
-      {portal ? createPortal(panel, document.body) : panel}
+      <Popup
+        open={open}
+        ref={panelRef}
+        portal={portal}
+        onEscape={closeOnEscape ? close : undefined}
+        id={panelId}
+        role="dialog"
+        aria-labelledby={triggerId}
+        className={classNames(styles.panel, portal ? styles.layer : styles.inline, panelClassName)}
+        data-placement={placement}
+        style={{ width, ...(portal && portalStyle) }}
+      >
+        {children}
+      </Popup>
     </span>
   );
 }

@@ -11,8 +11,8 @@ interface SaveSlotProps extends Omit<ComponentPropsWithRef<"button">, "slot" | "
   title?: ReactNode;
   meta?: ReactNode;
   preview?: ReactNode;
-  previewImageSrc?: string | undefined;
-  previewImageAlt?: string | undefined;
+  previewImageSrc?: string | null | undefined;
+  previewImageAlt?: string | null | undefined;
   tone?: Tone;
   badge?: ReactNode;
   active?: boolean;

@@ -1,19 +1,17 @@
 import { Search as SearchIcon } from "lucide-react";
-import { AnimatePresence, motion } from "motion/react";
 import type { ComponentPropsWithRef, KeyboardEvent, ReactNode } from "react";
 import { useCallback, useId, useRef, useState } from "react";
-import { createPortal } from "react-dom";
 import { useControllableState } from "../../../hooks/useControllableState.ts";
 import { usePopupStyle } from "../../../hooks/usePopupStyle.ts";
-import { popoverMotion } from "../../../motion/presets.ts";
-import { useMotionPreset } from "../../../motion/useMotionTransition.ts";
 import { classNames } from "../../../utils/class-names.ts";
 import type { Anchor, Viewport } from "../../../utils/popup-placement.ts";
 import { placeSearchResults } from "../../../utils/popup-placement.ts";
 import type { ControlSize } from "../../../vocabulary.ts";
-import { DropdownCanvas } from "../../atoms/DropdownCanvas/DropdownCanvas.tsx";
 import { Input } from "../../atoms/Input/Input.tsx";
+import { Popup } from "../../Popup.tsx";
 import { isGiven } from "../../Slot.tsx";
+import { OptionList } from "../OptionList/OptionList.tsx";
+import { useOptionHighlight } from "../OptionList/useOptionHighlight.ts";
 import styles from "./Search.module.css";
 import { SearchResultContent } from "./SearchResultContent.tsx";
 
@@ -24,8 +22,8 @@ export interface SearchResult {
   meta?: ReactNode;
   right?: ReactNode;
   icon?: ReactNode;
-  imageSrc?: string | undefined;
-  imageAlt?: string | undefined;
+  imageSrc?: string | null | undefined;
+  imageAlt?: string | null | undefined;
   disabled?: boolean;
 }
 
@@ -82,13 +80,13 @@ export function Search<Result extends SearchResult = SearchResult>({
 }: SearchProps<Result>) {
   const listId = useId();
   const wrapperRef = useRef<HTMLDivElement>(null);
+  const popupRef = useRef<HTMLDivElement>(null);
   const [open, requestOpen] = useControllableState({
     value: controlledOpen,
     defaultValue: false,
     onChange: onOpenChange,
   });
   const [ownText, setOwnText] = useState(String(defaultValue ?? ""));
-  const [highlight, setHighlight] = useState(0);
 
   const text = String(value ?? ownText);
   const hasContent = loading || results.length > 0 || isGiven(emptyText);
@@ -96,23 +94,15 @@ export function Search<Result extends SearchResult = SearchResult>({
 
   const rows = loading ? noResults : results;
 
-  const enabled = rows.flatMap((result, index) => (result.disabled ? [] : [index]));
-  const firstEnabled = enabled[0];
-  const highlightIsValid = enabled.includes(highlight);
-  if (shown && !highlightIsValid && firstEnabled !== undefined) setHighlight(firstEnabled);
+  const highlight = useOptionHighlight(rows, `${listId}-result`);
+  const highlighted = highlight.canChoose(highlight.index) ? highlight.index : undefined;
+  if (shown && highlighted === undefined && highlight.first >= 0) {
+    highlight.setIndex(highlight.first);
+  }
 
-  const rowId = (index: number) => `${listId}-result-${index}`;
-  const moveHighlight = (step: 1 | -1) => {
-    const position = Math.max(enabled.indexOf(highlight), 0);
-    const next = enabled[(position + step + enabled.length) % enabled.length];
-    if (next === undefined) return;
-    setHighlight(next);
-    document.getElementById(rowId(next))?.scrollIntoView({ block: "nearest" });
-  };
   const selectResult = (index: number) => {
     const result = rows[index];
-    if (!result || result.disabled) return;
-    onResultSelect?.(result, index);
+    if (result) onResultSelect?.(result, index);
     requestOpen(false);
   };
 
@@ -124,17 +114,14 @@ export function Search<Result extends SearchResult = SearchResult>({
     if (event.key === "ArrowDown" || event.key === "ArrowUp") {
       event.preventDefault();
       if (shown) {
-        moveHighlight(event.key === "ArrowDown" ? 1 : -1);
+        highlight.moveBy(event.key === "ArrowDown" ? 1 : -1);
       } else {
         requestOpen(true);
-        if (firstEnabled !== undefined) setHighlight(firstEnabled);
+        highlight.moveTo(highlight.first);
       }
-    } else if (event.key === "Enter" && shown && highlightIsValid) {
+    } else if (event.key === "Enter" && shown && highlighted !== undefined) {
       event.preventDefault();
-      selectResult(highlight);
-    } else if (event.key === "Escape" && shown) {
-      event.preventDefault();
-      requestOpen(false);
+      selectResult(highlighted);
     }
   };
 
@@ -143,7 +130,6 @@ export function Search<Result extends SearchResult = SearchResult>({
     [maxResultsHeight],
   );
   const popupStyle = usePopupStyle(shown, wrapperRef, place);
-  const popupMotion = useMotionPreset(popoverMotion);
 
   return (
     <div ref={wrapperRef} className={classNames(styles.search, wrapperClassName)}>
@@ -154,7 +140,9 @@ export function Search<Result extends SearchResult = SearchResult>({
         role={role ?? (hasContent ? "combobox" : undefined)}
         aria-expanded={hasContent ? shown : undefined}
         aria-controls={shown ? listId : undefined}
-        aria-activedescendant={shown && highlightIsValid ? rowId(highlight) : undefined}
+        aria-activedescendant={
+          shown && highlighted !== undefined ? highlight.optionId(highlighted) : undefined
+        }
         value={text}
         onChange={(event) => {
           setOwnText(event.target.value);
@@ -173,65 +161,56 @@ export function Search<Result extends SearchResult = SearchResult>({
         style={{ paddingLeft: 34, ...style }}
         {...rest}
       />
-      {createPortal(
-        <AnimatePresence initial={false}>
-          {shown && (
-            <DropdownCanvas
-              as={motion.div}
-              id={listId}
-              // To screen readers a list box without options is an error.
-              role={rows.length > 0 ? "listbox" : "status"}
-              aria-label={typeof resultsLabel === "string" ? resultsLabel : "Results"}
-              className={styles.popup}
-              style={popupStyle}
-              // The input keeps the focus, else its blur would close the popup before the click.
-              onMouseDown={(event) => event.preventDefault()}
-              {...popupMotion}
+      <Popup
+        open={shown}
+        ref={popupRef}
+        onEscape={(event) => {
+          event.preventDefault(); // the browser would empty the field
+          requestOpen(false);
+        }}
+        id={listId}
+        // To screen readers a list box without options is an error.
+        role={rows.length > 0 ? "listbox" : "status"}
+        aria-label={typeof resultsLabel === "string" ? resultsLabel : "Results"}
+        className={styles.popup}
+        style={popupStyle}
+        // The input keeps the focus, else its blur would close the popup before the click.
+        onMouseDown={(event) => event.preventDefault()}
+      >
+        <div className={styles.label}>{resultsLabel}</div>
+        {loading ? (
+          <div className={styles.loading} aria-live="polite">
+            <span className={styles.loadingDot} />
+            <span className={styles.loadingDot} />
+            <span className={styles.loadingDot} />
+            {loadingText}
+          </div>
+        ) : rows.length > 0 ? (
+          <div className={styles.rows} data-size={resultSize}>
+            <OptionList
+              options={rows}
+              highlight={highlight}
+              getKey={({ id }) => id}
+              isSelected={(_result, index) => index === highlighted}
+              onChoose={selectResult}
             >
-              <div className={styles.label}>{resultsLabel}</div>
-              {loading ? (
-                <div className={styles.loading} aria-live="polite">
-                  <span className={styles.loadingDot} />
-                  <span className={styles.loadingDot} />
-                  <span className={styles.loadingDot} />
-                  {loadingText}
-                </div>
-              ) : rows.length > 0 ? (
-                <div className={styles.rows}>
-                  {rows.map((result, index) => {
-                    const highlighted = index === highlight && !result.disabled;
-                    return (
-                      <button
-                        key={result.id}
-                        type="button"
-                        role="option"
-                        id={rowId(index)}
-                        tabIndex={-1}
-                        disabled={result.disabled}
-                        aria-disabled={result.disabled || undefined}
-                        aria-selected={highlighted}
-                        className={styles.row}
-                        data-size={resultSize}
-                        onMouseMove={() => !result.disabled && setHighlight(index)}
-                        onClick={() => selectResult(index)}
-                      >
-                        {renderResult ? (
-                          renderResult(result, { index, highlighted, selected: highlighted })
-                        ) : (
-                          <SearchResultContent result={result} size={resultSize} />
-                        )}
-                      </button>
-                    );
-                  })}
-                </div>
-              ) : (
-                <div className={styles.empty}>{emptyText}</div>
-              )}
-            </DropdownCanvas>
-          )}
-        </AnimatePresence>,
-        document.body,
-      )}
+              {(result, index) =>
+                renderResult ? (
+                  renderResult(result, {
+                    index,
+                    highlighted: index === highlighted,
+                    selected: index === highlighted,
+                  })
+                ) : (
+                  <SearchResultContent result={result} size={resultSize} />
+                )
+              }
+            </OptionList>
+          </div>
+        ) : (
+          <div className={styles.empty}>{emptyText}</div>
+        )}
+      </Popup>
     </div>
   );
 }

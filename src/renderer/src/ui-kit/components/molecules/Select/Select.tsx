@@ -1,20 +1,17 @@
 import { Check, ChevronDown } from "lucide-react";
-import { AnimatePresence, motion } from "motion/react";
 import type { ComponentPropsWithRef, KeyboardEvent, ReactNode } from "react";
 import { useCallback, useId, useLayoutEffect, useMemo, useRef, useState } from "react";
-import { createPortal } from "react-dom";
 import { useControllableState } from "../../../hooks/useControllableState.ts";
-import { useEscapeKey } from "../../../hooks/useEscapeKey.ts";
 import { useOutsideMouseDown } from "../../../hooks/useOutsideMouseDown.ts";
 import { usePopupStyle } from "../../../hooks/usePopupStyle.ts";
-import { popoverMotion } from "../../../motion/presets.ts";
-import { useMotionPreset } from "../../../motion/useMotionTransition.ts";
 import { classNames } from "../../../utils/class-names.ts";
 import type { Anchor, Viewport } from "../../../utils/popup-placement.ts";
 import { estimateOptionWidth, placeSelectList } from "../../../utils/popup-placement.ts";
 import type { ControlSize } from "../../../vocabulary.ts";
-import { DropdownCanvas } from "../../atoms/DropdownCanvas/DropdownCanvas.tsx";
-import { nextEnabledIndex, readTextLength } from "./options.ts";
+import { Popup } from "../../Popup.tsx";
+import { OptionList } from "../OptionList/OptionList.tsx";
+import { useOptionHighlight } from "../OptionList/useOptionHighlight.ts";
+import { readTextLength } from "./read-text-length.ts";
 import styles from "./Select.module.css";
 import { useTypeAhead } from "./useTypeAhead.ts";
 
@@ -27,8 +24,8 @@ export interface SelectOption<Value> {
 interface SelectProps<Value>
   extends Omit<ComponentPropsWithRef<"button">, "value" | "defaultValue" | "onChange"> {
   options: readonly SelectOption<Value>[];
-  value?: Value | undefined;
-  defaultValue?: Value | undefined;
+  value?: Value | null | undefined;
+  defaultValue?: Value | null | undefined;
   onChange?: (value: Value) => void;
   placeholder?: ReactNode;
   large?: boolean;
@@ -61,26 +58,17 @@ export function Select<Value extends string | number>({
   const listRef = useRef<HTMLDivElement>(null);
   const popupRefs = useMemo(() => [wrapperRef, listRef], []);
   const [open, setOpen] = useState(false);
-  const [current, setCurrent] = useControllableState<Value | undefined>({
+  const [current, setCurrent] = useControllableState<Value | null | undefined>({
     value,
     defaultValue,
-    onChange: (next) => next !== undefined && onChange?.(next),
+    onChange: (next) => next != null && onChange?.(next),
   });
 
-  const isEnabled = (index: number) => options[index] !== undefined && !options[index].disabled;
-  const firstEnabled = options.findIndex((option) => !option.disabled);
+  const selected = options.find((option) => option.value === current);
   const currentEnabled = options.findIndex(
     (option) => !option.disabled && option.value === current,
   );
-  const selected = options.find((option) => option.value === current);
-  const [highlight, setHighlight] = useState(Math.max(currentEnabled, 0));
-
-  const optionId = (index: number) => `${listId}-option-${index}`;
-  const focusTrigger = () => wrapperRef.current?.querySelector("button")?.focus();
-  const highlightAndShow = (index: number) => {
-    setHighlight(index);
-    document.getElementById(optionId(index))?.scrollIntoView({ block: "nearest" });
-  };
+  const highlight = useOptionHighlight(options, `${listId}-option`, Math.max(currentEnabled, 0));
 
   const estimatedWidth = useMemo(
     () => estimateOptionWidth(Math.max(0, ...options.map(({ label }) => readTextLength(label)))),
@@ -100,41 +88,39 @@ export function Select<Value extends string | number>({
     .join("\n");
   // biome-ignore lint/correctness/useExhaustiveDependencies: the signature stands for the options
   useLayoutEffect(() => {
-    if (!open) return;
-    const index = currentEnabled >= 0 ? currentEnabled : firstEnabled;
-    if (index >= 0) highlightAndShow(index);
+    if (open) highlight.moveTo(currentEnabled >= 0 ? currentEnabled : highlight.first);
   }, [open, isPlaced, optionsSignature, current]);
 
+  const close = useCallback(() => setOpen(false), []);
+  const closeToTrigger = () => {
+    close();
+    wrapperRef.current?.querySelector("button")?.focus();
+  };
   const commit = (index: number) => {
     const option = options[index];
     if (!option || option.disabled) return;
     setCurrent(option.value);
-    setOpen(false);
-    focusTrigger();
+    closeToTrigger();
   };
-  const nudge = (delta: 1 | -1) => {
-    const next = nextEnabledIndex(options, highlight, delta);
-    if (next !== undefined) highlightAndShow(next);
-  };
-  const typeAhead = useTypeAhead();
+  useOutsideMouseDown(popupRefs, open, close);
 
+  const typeAhead = useTypeAhead();
   const keysWhileOpen: Record<string, () => void> = {
-    ArrowDown: () => nudge(1),
-    ArrowUp: () => nudge(-1),
-    Home: () => firstEnabled >= 0 && highlightAndShow(firstEnabled),
-    End: () => {
-      const last = options.findLastIndex((option) => !option.disabled);
-      if (last >= 0) highlightAndShow(last);
-    },
-    Enter: () => commit(highlight),
-    " ": () => commit(highlight),
+    ArrowDown: () => highlight.moveBy(1),
+    ArrowUp: () => highlight.moveBy(-1),
+    Home: () => highlight.moveTo(highlight.first),
+    End: () => highlight.moveTo(options.findLastIndex((option) => !option.disabled)),
+    Enter: () => commit(highlight.index),
+    " ": () => commit(highlight.index),
   };
   const keysWhileClosed = ["ArrowDown", "ArrowUp", "Enter", " "];
 
   const onTriggerKey = (event: KeyboardEvent<HTMLButtonElement>) => {
     onKeyDown?.(event);
     if (disabled || event.defaultPrevented) return;
-    if (!open) {
+    if (event.repeat && [" ", "Enter"].includes(event.key)) {
+      event.preventDefault(); // held for long, it would open and choose in turns
+    } else if (!open) {
       if (!keysWhileClosed.includes(event.key)) return;
       event.preventDefault();
       setOpen(true);
@@ -142,26 +128,20 @@ export function Select<Value extends string | number>({
       setOpen(false);
     } else {
       const labels = options.map((option, index) =>
-        option.disabled ? "" : (document.getElementById(optionId(index))?.textContent ?? ""),
+        option.disabled
+          ? ""
+          : (document.getElementById(highlight.optionId(index))?.textContent ?? ""),
       );
       // First, since the space in "Game Boy" chooses nothing yet.
-      const match = typeAhead(event, labels, highlight);
+      const match = typeAhead(event, labels, highlight.index);
       if (match === undefined && !keysWhileOpen[event.key]) return;
       event.preventDefault();
       if (match === undefined) keysWhileOpen[event.key]?.();
-      else highlightAndShow(match);
+      else highlight.moveTo(match);
     }
   };
 
-  const close = useCallback(() => setOpen(false), []);
-  useOutsideMouseDown(popupRefs, open, close);
-  useEscapeKey(open, () => {
-    setOpen(false);
-    focusTrigger();
-  });
-
-  const listMotion = useMotionPreset(popoverMotion);
-
+  const hasHighlight = options[highlight.index] !== undefined;
   return (
     <span ref={wrapperRef} className={classNames(styles.select, className)} style={{ width }}>
       <button
@@ -173,7 +153,9 @@ export function Select<Value extends string | number>({
         aria-haspopup="listbox"
         aria-expanded={open}
         aria-controls={open ? listId : undefined}
-        aria-activedescendant={open && options[highlight] ? optionId(highlight) : undefined}
+        aria-activedescendant={
+          open && hasHighlight ? highlight.optionId(highlight.index) : undefined
+        }
         aria-disabled={disabled || undefined}
         className={classNames(styles.trigger, open && styles.open)}
         data-size={size}
@@ -191,50 +173,36 @@ export function Select<Value extends string | number>({
         <ChevronDown className={styles.chevron} size={12} aria-hidden="true" />
       </button>
       {name && <input type="hidden" name={name} value={current ?? ""} />}
-      {createPortal(
-        <AnimatePresence initial={false}>
-          {open && (
-            <DropdownCanvas
-              as={motion.div}
-              ref={listRef}
-              id={listId}
-              role="listbox"
-              aria-label={rest["aria-label"]}
-              aria-labelledby={rest["aria-labelledby"]}
-              tabIndex={-1}
-              className={styles.list}
-              data-size={itemSize}
-              style={listStyle}
-              // A press gives the list the focus, but the keys are the trigger's.
-              onFocus={focusTrigger}
-              {...listMotion}
-            >
-              {options.map((option, index) => (
-                <button
-                  key={option.value}
-                  type="button"
-                  role="option"
-                  id={optionId(index)}
-                  tabIndex={-1}
-                  disabled={option.disabled}
-                  aria-disabled={option.disabled || undefined}
-                  aria-selected={option.value === current}
-                  className={classNames(
-                    styles.option,
-                    index === highlight && isEnabled(index) && styles.highlighted,
-                  )}
-                  onMouseMove={() => isEnabled(index) && setHighlight(index)}
-                  onClick={() => commit(index)}
-                >
-                  <span className={styles.value}>{option.label}</span>
-                  {option.value === current && <Check size={12} aria-hidden="true" />}
-                </button>
-              ))}
-            </DropdownCanvas>
+      <Popup
+        open={open}
+        ref={listRef}
+        onEscape={closeToTrigger}
+        id={listId}
+        role="listbox"
+        aria-label={rest["aria-label"]}
+        aria-labelledby={rest["aria-labelledby"]}
+        tabIndex={-1}
+        className={styles.list}
+        data-size={itemSize}
+        style={listStyle}
+        // The keys are the trigger's, so it keeps the focus.
+        onMouseDown={(event) => event.preventDefault()}
+      >
+        <OptionList
+          options={options}
+          highlight={highlight}
+          getKey={(option) => option.value}
+          isSelected={(option) => option.value === current}
+          onChoose={commit}
+        >
+          {(option) => (
+            <>
+              <span className={styles.value}>{option.label}</span>
+              {option.value === current && <Check size={12} aria-hidden="true" />}
+            </>
           )}
-        </AnimatePresence>,
-        document.body,
-      )}
+        </OptionList>
+      </Popup>
     </span>
   );
 }

@@ -16,8 +16,8 @@ interface UserRowProps extends ComponentPropsWithRef<"div"> {
   right?: ReactNode;
   actions?: ReactNode;
   avatar?: ReactNode;
-  avatarImageSrc?: string | undefined;
-  avatarImageAlt?: string | undefined;
+  avatarImageSrc?: string | null | undefined;
+  avatarImageAlt?: string | null | undefined;
   avatarBackground?: CSSProperties["background"];
   avatarTone?: AvatarTone;
   avatarShape?: Shape;

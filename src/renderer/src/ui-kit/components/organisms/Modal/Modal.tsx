@@ -3,6 +3,7 @@ import type { ComponentPropsWithoutRef, MouseEvent, ReactNode } from "react";
 import { useId, useRef } from "react";
 import { useEscapeKey } from "../../../hooks/useEscapeKey.ts";
 import { classNames } from "../../../utils/class-names.ts";
+import { isTopLayer } from "../../../utils/open-layers.ts";
 import { IconButton } from "../../atoms/IconButton/IconButton.tsx";
 import { PixelStrip } from "../../atoms/PixelStrip/PixelStrip.tsx";
 import { isGiven, Slot } from "../../Slot.tsx";
@@ -43,13 +44,13 @@ function OpenModal({
 }: Omit<ModalProps, "open">) {
   const titleId = useId();
   const dialogRef = useDialogFocus();
-  useEscapeKey(!disableEscClose, onClose && (() => onClose()));
+  useEscapeKey(true, disableEscClose ? undefined : () => onClose?.(), dialogRef);
 
-  // A text selected with the mouse can begin in the dialog and end on the backdrop.
-  const pressBeganInside = useRef(false);
+  // A text selected with the mouse can end on the backdrop, and a press there first closes a list.
+  const pressMeansClose = useRef(false);
   const closeFromBackdrop = (event: MouseEvent) => {
     event.stopPropagation();
-    const isOutside = event.target === event.currentTarget && !pressBeganInside.current;
+    const isOutside = event.target === event.currentTarget && pressMeansClose.current;
     if (isOutside && !disableBackdropClose) onClose?.();
   };
 
@@ -61,7 +62,7 @@ function OpenModal({
     <div
       className={styles.backdrop}
       onMouseDown={(event) => {
-        pressBeganInside.current = event.target !== event.currentTarget;
+        pressMeansClose.current = event.target === event.currentTarget && isTopLayer(dialogRef);
       }}
       onClick={closeFromBackdrop}
     >

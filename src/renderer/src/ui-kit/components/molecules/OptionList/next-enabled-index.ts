@@ -1,5 +1,3 @@
-import type { ReactNode } from "react";
-
 /** The next option that can be chosen, going round at the ends; none when all are disabled. */
 export function nextEnabledIndex(
   options: readonly { disabled?: boolean }[],
@@ -12,10 +10,4 @@ export function nextEnabledIndex(
     if (!options[index]?.disabled) return index;
   }
   return undefined;
-}
-
-export function readTextLength(label: ReactNode): number {
-  if (typeof label === "string" || typeof label === "number") return String(label).length;
-  if (Array.isArray(label)) return label.reduce((sum, part) => sum + readTextLength(part), 0);
-  return 0;
 }
