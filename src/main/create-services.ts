@@ -30,7 +30,6 @@ export function createDesktopServices() {
     ...settings,
     ...sessionMedia,
     desktopLibrarySnapshotService: library.snapshotService,
-    desktopLibraryWatchService: library.watchService,
     desktopGameplayPowerSaveBlocker: new DesktopGameplayPowerSaveBlocker(),
     desktopManagedLibraryPathResolver,
     desktopServiceConfigurationSnapshotService: new DesktopServiceConfigurationSnapshotService(),

@@ -11,13 +11,14 @@ export interface ScanCost {
   timeMs: number;
 }
 
-const { snapshotService, watchService } = createLibrary();
+const { snapshotService } = createLibrary();
 
 async function measureScan(): Promise<ScanCost> {
   const pauses = monitorEventLoopDelay({ resolution: 1 });
   pauses.enable();
   const bytesReadBefore = countBytesRead();
   const start = performance.now();
+  await snapshotService.lookThroughWatchFolders();
   const { libraryGames } = await snapshotService.getSnapshot();
   const timeMs = performance.now() - start;
   return {
@@ -35,7 +36,6 @@ function countBytesRead(): number {
 
 const costs: ScanCost[] = [];
 for (let scan = 0; scan < Number(process.argv[2]); scan += 1) {
-  watchService.notifyChanged();
   costs.push(await measureScan());
 }
 process.send?.(costs);

@@ -17,6 +17,7 @@ for (;;) {
   await tell("about to start");
   const { directoryService, snapshotService } = createLibrary();
   const ready = directoryService.ensureReady();
+  await snapshotService.lookThroughWatchFolders();
   await tell((await snapshotService.getSnapshot()).libraryGames);
   const snapshot = await snapshotService.addImportedSourcePaths(process.argv.slice(2));
   await ready;

@@ -4,8 +4,8 @@ import {
 } from "@retrovane/shared/settings";
 import { app } from "electron";
 import { beforeEach, expect, it, vi } from "vitest";
+import type { DesktopLibrarySnapshotService } from "../library/snapshot/library-snapshot-service.ts";
 import { createTestFolder } from "../library/testing/test-files.ts";
-import type { DesktopLibraryWatchService } from "../library/watching/library-watch-service.ts";
 import type { RunnerProcessManager } from "../runner/runner-process-manager.ts";
 import { DesktopAppSettingsService } from "../settings/app-settings.ts";
 import { DesktopAudioVideoSettingsService } from "../settings/audio-video-settings.ts";
@@ -24,7 +24,7 @@ vi.mock("electron", async (importOriginal) => ({
 const { ask } = receivePageRequests();
 const setHardwareRenderFrameRateLimit = vi.fn(async () => {});
 const setVideoPerformanceMode = vi.fn(async () => {});
-const notifyChanged = vi.fn();
+const lookThroughWatchFolders = vi.fn(async () => {});
 const { video } = defaults;
 
 beforeEach(async () => {
@@ -39,7 +39,9 @@ handleRequests(
       new DesktopSettingsFile(),
     ),
     desktopDisplayModeService: new DesktopDisplayModeService(),
-    desktopLibraryWatchService: { notifyChanged } as unknown as DesktopLibraryWatchService,
+    desktopLibrarySnapshotService: {
+      lookThroughWatchFolders,
+    } as unknown as DesktopLibrarySnapshotService,
     runnerProcessManager: {
       setHardwareRenderFrameRateLimit,
       setVideoPerformanceMode,
@@ -85,9 +87,9 @@ it("lets the last of several changes win, also on the screen", async () => {
 it("has the library looked at anew when its settings change", async () => {
   const { gameplay, library } = defaultDesktopAppSettingsSnapshot;
   await ask("saveGameplaySettings", gameplay);
-  expect(notifyChanged).not.toHaveBeenCalled();
+  expect(lookThroughWatchFolders).not.toHaveBeenCalled();
   await ask("saveLibrarySettings", { ...library, duplicateDetectionEnabled: false });
-  expect(notifyChanged).toHaveBeenCalledTimes(1);
+  expect(lookThroughWatchFolders).toHaveBeenCalledTimes(1);
 });
 
 it("saves also when no window asks and the runner refuses", async () => {

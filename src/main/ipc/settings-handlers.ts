@@ -3,7 +3,7 @@ import type {
   DesktopAudioVideoSettingsSnapshot,
 } from "@retrovane/shared/settings";
 import type { IpcMainInvokeEvent } from "electron";
-import type { DesktopLibraryWatchService } from "../library/watching/library-watch-service.ts";
+import type { DesktopLibrarySnapshotService } from "../library/snapshot/library-snapshot-service.ts";
 import type { RunnerProcessManager } from "../runner/runner-process-manager.ts";
 import type { DesktopAppSettingsService } from "../settings/app-settings.ts";
 import type { DesktopAudioVideoSettingsService } from "../settings/audio-video-settings.ts";
@@ -19,7 +19,7 @@ interface SettingsServices {
   desktopControllerSettingsService: DesktopControllerSettingsService;
   desktopDisplayModeService: DesktopDisplayModeService;
   desktopInputMappingProfileService: DesktopInputMappingProfileService;
-  desktopLibraryWatchService: DesktopLibraryWatchService;
+  desktopLibrarySnapshotService: DesktopLibrarySnapshotService;
   runnerProcessManager: RunnerProcessManager;
 }
 
@@ -59,11 +59,13 @@ export function createSettingsHandlers(
 
 /** Which games the library shows hangs on its settings. */
 async function saveAndUpdateLibrary(
-  { desktopLibraryWatchService }: SettingsServices,
+  { desktopLibrarySnapshotService }: SettingsServices,
   save: () => Promise<DesktopAppSettingsSnapshot>,
 ): Promise<DesktopAppSettingsSnapshot> {
   const saved = await save();
-  desktopLibraryWatchService.notifyChanged();
+  desktopLibrarySnapshotService
+    .lookThroughWatchFolders()
+    .catch((error) => console.warn("[library] watch folders not read", { error }));
   return saved;
 }
 

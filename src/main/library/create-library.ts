@@ -3,6 +3,7 @@ import type { DesktopSettingsFile } from "../settings/settings-file.ts";
 import { DesktopArchiveReaderFactory } from "./archive/archive-reader-factory.ts";
 import { DesktopLibraryGameAssetDeletionService } from "./cleanup/game-asset-deletion-service.ts";
 import { DesktopLibraryGameDiscSetFile } from "./disc-sets/disc-set-file.ts";
+import { DesktopLibraryChanges } from "./library-changes.ts";
 import { DesktopManagedLibraryDirectoryService } from "./managed/managed-library-directory-service.ts";
 import type { DesktopManagedLibraryPathResolver } from "./managed/managed-library-paths.ts";
 import { DesktopManagedRomRepository } from "./managed/managed-rom-repository.ts";
@@ -37,10 +38,14 @@ export function createDesktopLibrary(
   };
   const archiveReaderFactory = new DesktopArchiveReaderFactory();
   const repository = new DesktopManagedRomRepository(pathResolver, archiveReaderFactory);
-  const watchService = new DesktopLibraryWatchService(pathResolver);
+  const changes = new DesktopLibraryChanges();
+  const watchService = new DesktopLibraryWatchService(pathResolver, () =>
+    snapshotService.lookThroughWatchFolders(),
+  );
   const snapshotService = new DesktopLibrarySnapshotService({
     ...records,
     archiveReaderFactory,
+    changes,
     assetDeletionService: new DesktopLibraryGameAssetDeletionService(pathResolver),
     importedSourceSelectionDialog: new ImportedSourceSelectionDialog(platforms),
     projectWatchFolderService: new DesktopProjectWatchFolderService(),
@@ -57,11 +62,18 @@ export function createDesktopLibrary(
   });
   const playMetricsTracker = new DesktopPlayMetricsTracker(
     records.playMetricsFile,
-    watchService,
+    changes,
     new ConsolePlayMetricsFailureReporter(),
   );
   const directoryService = new DesktopManagedLibraryDirectoryService(pathResolver);
-  return { ...records, directoryService, playMetricsTracker, snapshotService, watchService };
+  return {
+    ...records,
+    changes,
+    directoryService,
+    playMetricsTracker,
+    snapshotService,
+    watchService,
+  };
 }
 
 export type DesktopLibrary = ReturnType<typeof createDesktopLibrary>;

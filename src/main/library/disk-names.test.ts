@@ -18,8 +18,7 @@ describe.runIf(process.platform === "linux")("files whose names are no UTF-8", (
   const japaneseName = Buffer.from([0x83, 0x51, 0x81, 0x5b, 0x83, 0x80]);
   const join = (...parts: (Buffer | string)[]) =>
     Buffer.concat(parts.map((part) => Buffer.from(part)));
-  const list = async () =>
-    (await library.snapshotService.getSnapshot()).libraryGames.map(({ fileName }) => fileName);
+  const list = async () => (await library.scan()).libraryGames.map(({ fileName }) => fileName);
 
   async function write(filePath: Buffer, content: string | Buffer): Promise<void> {
     await mkdir(filePath.subarray(0, filePath.lastIndexOf("/")), { recursive: true });

@@ -102,10 +102,7 @@ it("starts disc sets, whose playlists name the library's own files wherever they
 
 it("finds a lost track that turns up in a watch folder in other letter case", async () => {
   const watchFolder = at("user-data/watch-folder");
-  const scan = async () => {
-    library.watchService.notifyChanged();
-    return (await library.snapshotService.getSnapshot()).libraryGames;
-  };
+  const scan = async () => (await library.scan()).libraryGames;
   await writeOldFiles(watchFolder, { "Game.cue": cue("Game.bin") });
   const warn = vi.spyOn(console, "warn").mockReturnValue();
   expect(await scan()).toEqual([]);

@@ -1,5 +1,5 @@
 import { createHash } from "node:crypto";
-import { readFile, stat, truncate, utimes, writeFile } from "node:fs/promises";
+import { stat, utimes, writeFile } from "node:fs/promises";
 import path from "node:path";
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import * as fileContent from "../file-content.ts";
@@ -12,11 +12,13 @@ const sha1 = (text: string) => createHash("sha1").update(text).digest("hex");
 
 let folder: string;
 let cacheFilePath: string;
+let formerFilePath: string;
 let gamePath: string;
 
 beforeEach(async () => {
   folder = await createTestFolder({ "Game.nes": "rom" });
-  cacheFilePath = path.join(folder, "hashes.json");
+  cacheFilePath = path.join(folder, "hashes.jsonl");
+  formerFilePath = path.join(folder, "hashes.json");
   gamePath = path.join(folder, "Game.nes");
   hashFile.mockClear();
 });
@@ -26,28 +28,23 @@ const createHasher = () => new DesktopManagedRomContentHasher(() => cacheFilePat
 describe("content hashes", () => {
   it("are read once, also after a restart, until the file changes", async () => {
     const hasher = createHasher();
-    expect(await hasher.resolveContentHashForFilePath(gamePath)).toBe(sha1("rom"));
+    expect(await hasher.readContentHash(gamePath)).toBe(sha1("rom"));
     await hasher.save();
-    expect(await createHasher().resolveContentHashForFilePath(gamePath)).toBe(sha1("rom"));
+    expect(await createHasher().readContentHash(gamePath)).toBe(sha1("rom"));
     expect(hashFile).toHaveBeenCalledTimes(1);
 
     await utimes(gamePath, 1, 1);
-    expect(await createHasher().resolveContentHashForFilePath(gamePath)).toBe(sha1("rom"));
+    expect(await createHasher().readContentHash(gamePath)).toBe(sha1("rom"));
     expect(hashFile).toHaveBeenCalledTimes(2);
   });
 
-  it("are written together", async () => {
-    const hasher = createHasher();
-    for (let index = 0; index < 20; index += 1) {
-      await writeFile(path.join(folder, `${index}.nes`), `rom ${index}`);
-      await hasher.resolveContentHashForFilePath(path.join(folder, `${index}.nes`));
-    }
-    await expect(readFile(cacheFilePath)).rejects.toThrow();
-    await hasher.save();
-    const { files, version } = JSON.parse(await readFile(cacheFilePath, "utf8"));
-    expect(version).toBe(1);
-    expect(Object.keys(files)).toHaveLength(20);
-    expect(files[path.join(folder, "7.nes")].hash).toBe(sha1("rom 7"));
+  it("are found in the file of an earlier version", async () => {
+    const { mtimeMs, size } = await stat(gamePath);
+    const files = { [gamePath]: { hash: "A".repeat(40), mtimeMs, size } };
+    await writeFile(formerFilePath, JSON.stringify({ files, version: 1 }));
+    expect(await createHasher().readContentHash(gamePath)).toBe("a".repeat(40));
+    await expect(stat(formerFilePath)).rejects.toThrow();
+    expect(await createHasher().readContentHash(gamePath)).toBe("a".repeat(40));
   });
 
   it.each([
@@ -58,16 +55,8 @@ describe("content hashes", () => {
     ["nothing", null, sha1("rom")],
   ])("trust the stored record only when it fits: %s", async (_, stored, hash) => {
     const { mtimeMs, size } = await stat(gamePath);
-    const files = { [gamePath]: stored && { mtimeMs, size, ...stored } };
-    await writeFile(cacheFilePath, JSON.stringify({ files }));
-    expect(await createHasher().resolveContentHashForFilePath(gamePath)).toBe(hash);
-  });
-
-  it("exist for files of up to 256 MiB that can be read", async () => {
-    await truncate(gamePath, 256 * 1024 * 1024);
-    expect(await createHasher().resolveContentHashForFilePath(gamePath)).toMatch(/^[0-9a-f]{40}$/);
-    await truncate(gamePath, 256 * 1024 * 1024 + 1);
-    expect(await createHasher().resolveContentHashForFilePath(gamePath)).toBeUndefined();
-    expect(await createHasher().resolveContentHashForFilePath(folder)).toBeUndefined();
+    const record = stored && { mtimeMs, size, ...stored };
+    await writeFile(cacheFilePath, `\n${JSON.stringify([gamePath, record])}`);
+    expect(await createHasher().readContentHash(gamePath)).toBe(hash);
   });
 });

@@ -1,133 +1,207 @@
+import { rm } from "node:fs/promises";
 import path from "node:path";
 import type { PlatformId } from "@retrovane/shared/platform";
+import { isBeginningOfFile } from "../file-content.ts";
 import { findFile, findManagedFile } from "../find-file.ts";
 import { resolvePlatformHintByExtension } from "../platform-probe/path-hints.ts";
+import { resolveTitleFileName } from "../rom-metadata/game-title.ts";
 import type { DesktopManagedRomContentHasher } from "./content-hasher.ts";
-import { ManagedGameIdentity } from "./game-identity.ts";
-import { failWhenIncomplete } from "./incomplete-disc-image.ts";
+import { createContentKey, selectGameContent } from "./game-content.ts";
+import { createSystemNoteName, fileNameNote } from "./game-notes.ts";
 import { KeyedQueue } from "./keyed-queue.ts";
-import {
-  collectManagedFilePathsWithinDirectory,
-  createKeptSystemFileName,
-  findKeptSystemId,
-} from "./managed-game-folder.ts";
+import type { ManagedGame } from "./managed-game.ts";
+import type { ManagedGames } from "./managed-games.ts";
+import { createManagedLibraryGameId } from "./managed-library-game-id.ts";
 import type { DesktopManagedLibraryPathResolver } from "./managed-library-paths.ts";
-import type { DeletedRom, ManagedRomImportResult } from "./managed-rom.ts";
-import type { SourceGame } from "./source-game.ts";
-import { type GameFile, StagingFolder } from "./staging-folder.ts";
+import type { DeletedRom, LibraryGameIds, ManagedRom } from "./managed-rom.ts";
+import { listMissingFiles } from "./missing-files.ts";
+import { type GameFile, type IdentifiedFile, StagingFolder } from "./staging-folder.ts";
 
 export interface GameCopyRequest {
-  /** The game's key when its content gives none. */
-  placeKey: string;
   /** The loose file or the archive. */
   sourceFilePath: string;
   /** The path that the console was looked for in. */
   probedPath: string;
+  /** What the library shows of the game's name. */
+  shownFileName: string;
   systemId: PlatformId;
-  deletedLibraryGameIds: ReadonlySet<string>;
-  readGame: (staging: StagingFolder) => Promise<SourceGame>;
+  ids: LibraryGameIds;
+  /** Games that lay in the source's place when it was last looked at. */
+  formerGameIds?: readonly string[];
+  readGame: (staging: StagingFolder) => Promise<IdentifiedFile[]>;
+}
+
+interface GameNote {
+  name: string;
+  text: string;
 }
 
 /** Sees to it that the library holds a complete copy of a game, exactly once. */
 export class ManagedGameCopier {
-  private readonly identity: ManagedGameIdentity;
   private readonly queue = new KeyedQueue();
 
   constructor(
     private readonly pathResolver: DesktopManagedLibraryPathResolver,
+    private readonly games: ManagedGames,
     private readonly hasher: DesktopManagedRomContentHasher,
-  ) {
-    this.identity = new ManagedGameIdentity(pathResolver, hasher);
-  }
+  ) {}
 
-  async ensureCopy(request: GameCopyRequest): Promise<ManagedRomImportResult | DeletedRom> {
+  async ensureCopy(request: GameCopyRequest): Promise<ManagedRom | DeletedRom> {
     const staging = new StagingFolder(this.pathResolver.getPaths().romsDirectoryPath);
     try {
-      const game = await request.readGame(staging);
-      // Games that may want the same id wait for each other.
-      return await this.queue.run(game.contentHash ?? request.placeKey, async () => {
-        const gameId = await this.identity.resolveGameId(game, request.placeKey);
-        if (request.deletedLibraryGameIds.has(gameId)) return { deletedGameId: gameId };
-        return this.completeCopy(gameId, game, request, staging);
-      });
+      const files = await request.readGame(staging);
+      const contentKey = createContentKey(selectGameContent(files).map((file) => file.hash));
+      // Sources with the same content wait for each other.
+      return await this.queue.run(contentKey, () =>
+        this.keepGame(contentKey, files, request, staging),
+      );
     } finally {
       await staging.dispose();
     }
   }
 
-  /** Brings in what the game's folder lacks: everything at first, later perhaps a lost track. */
-  private async completeCopy(
-    gameId: string,
-    game: SourceGame,
+  private async keepGame(
+    contentKey: string,
+    files: readonly IdentifiedFile[],
     request: GameCopyRequest,
     staging: StagingFolder,
-  ): Promise<ManagedRomImportResult> {
-    const { romsDirectoryPath } = this.pathResolver.getPaths();
-    const directoryPath = path.join(romsDirectoryPath, gameId);
-    const keptSystemId = findKeptSystemId(
-      await collectManagedFilePathsWithinDirectory(directoryPath),
-    );
-    const { missingFiles, sourceFilePaths } = await compareWithFolder(game, directoryPath);
+  ): Promise<ManagedRom | DeletedRom> {
+    const found = await this.games.findByContent(contentKey, selectGameContent(files));
+    const known = found && (await this.games.refresh(found.gameId));
+    const isThere = known !== undefined && known.primaryFilePaths.length > 0;
+    const ids = isThere ? [known.gameId] : [contentKey, known?.gameId ?? contentKey];
+    const deletedGameId = ids.find((id) => request.ids.deletedLibraryGameIds.has(id));
+    if (deletedGameId) return { deletedGameId };
+    if (!known) return this.addGame(contentKey, files, request, staging);
 
-    const arrivals: GameFile[] = [];
-    for (const file of missingFiles) {
-      arrivals.push(file.isStaged ? file : await staging.copyIn(file));
-    }
-    const newlyKeptSystemId =
-      keptSystemId || resolvePlatformHintByExtension(request.probedPath) !== request.systemId
-        ? undefined
-        : request.systemId;
-    if (newlyKeptSystemId) {
-      arrivals.push(await staging.writeIn(createKeptSystemFileName(newlyKeptSystemId), ""));
-    }
-    if (arrivals.length > 0) await staging.moveTo(directoryPath, arrivals);
-
-    for (const file of missingFiles) await this.rememberContent(file, directoryPath, game);
-    for (const { entryKey, relativePath } of game.files) {
-      if (entryKey)
-        await this.hasher.rememberEntry(path.join(directoryPath, relativePath), entryKey);
-    }
-    const managedFilePaths = game.files.map((file) => path.join(directoryPath, file.relativePath));
-    return {
-      gameId,
-      managedFilePath: managedFilePaths[0] as string,
-      keptSystemId: keptSystemId ?? newlyKeptSystemId,
-      filePaths: [request.sourceFilePath, ...sourceFilePaths, ...managedFilePaths],
-    };
+    const changedMs = (await findFile(request.sourceFilePath))?.ctimeMs ?? 0;
+    const missing = await listMissingFiles(known, files, changedMs, staging);
+    const mainPath = known.primaryFilePaths[0] ?? missing[0]?.relativePath ?? "";
+    const notes = listNotes(known, mainPath, request);
+    const game = await this.addFiles(known, missing, notes, staging);
+    await this.rememberEntries(game, files);
+    return { ...describeRom(game), contentKey, outgrownGameIds: [] };
   }
 
-  /** So that the next scan, or a game that looks like this one, can be compared without reading it. */
-  private async rememberContent(
-    file: GameFile,
-    directoryPath: string,
-    { contentHash, files }: SourceGame,
+  private async addGame(
+    contentKey: string,
+    files: readonly IdentifiedFile[],
+    request: GameCopyRequest,
+    staging: StagingFolder,
+  ): Promise<ManagedRom> {
+    const formerIds = [contentKey, ...(request.formerGameIds ?? [])];
+    const outgrownIds = new Set(await this.findOutgrownGameIds(files, formerIds));
+    // What the user edited or played goes on under the same id.
+    const { knownLibraryGameIds } = request.ids;
+    const heirId = [...outgrownIds].find((id) => id === contentKey || knownLibraryGameIds.has(id));
+    const gameId = heirId ?? (await this.createFreeId(contentKey));
+    const former = await this.games.find(gameId);
+    const notes = listNotes(former, files[0]?.relativePath ?? "", request);
+    const game = await this.addFiles(former, files, notes, staging);
+    await this.rememberEntries(game, files);
+    await this.removeOthers(game, files);
+    outgrownIds.delete(gameId);
+    return { ...describeRom(game), contentKey, outgrownGameIds: [...outgrownIds] };
+  }
+
+  /** Games that are a part of this one: the discs of a playlist, or a file that had arrived in half. */
+  private async findOutgrownGameIds(
+    files: readonly IdentifiedFile[],
+    formerGameIds: readonly string[],
+  ): Promise<string[]> {
+    const content = selectGameContent(files);
+    const parts = await this.games.findParts(content);
+    const outgrownIds = parts.map((game) => game.gameId);
+    for (const gameId of formerGameIds) {
+      const former = await this.games.readContent(gameId);
+      if (await isBeginningOfGame(former, content)) outgrownIds.push(gameId);
+    }
+    return outgrownIds;
+  }
+
+  /** The content's key, unless a game has that id which has grown since it got it. */
+  private async createFreeId(contentKey: string): Promise<string> {
+    const games = await this.games.list();
+    let gameId = contentKey;
+    while (games.has(gameId)) gameId = createManagedLibraryGameId(`${gameId}\n`);
+    return gameId;
+  }
+
+  private async addFiles(
+    game: ManagedGame,
+    files: readonly GameFile[],
+    notes: readonly GameNote[],
+    staging: StagingFolder,
+  ): Promise<ManagedGame> {
+    const arrivals: GameFile[] = [];
+    for (const file of files) arrivals.push(file.isStaged ? file : await staging.copyIn(file));
+    for (const { name, text } of notes) arrivals.push(await staging.writeIn(name, text));
+    if (arrivals.length === 0) return game;
+    await staging.moveTo(game.directoryPath, arrivals);
+    for (const { relativePath, hash } of files) {
+      const filePath = path.join(game.directoryPath, relativePath);
+      const version = findManagedFile(filePath);
+      if (hash && version) await this.hasher.remember(filePath, version, { hash });
+    }
+    return this.games.refresh(game.gameId);
+  }
+
+  /** So that an archive isn't unpacked again for what the game already has. */
+  private async rememberEntries(
+    game: ManagedGame,
+    files: readonly IdentifiedFile[],
   ): Promise<void> {
-    const managedFilePath = path.join(directoryPath, file.relativePath);
-    const copy = findManagedFile(managedFilePath);
-    if (contentHash && copy && file.relativePath === files[0].relativePath) {
-      await this.hasher.remember(managedFilePath, copy, { hash: contentHash });
-      if (files.length === 1) return;
+    for (const { entryKey, hash } of files) {
+      const own = entryKey && game.files.find((file) => file.isWhole && file.hash === hash);
+      if (own) await this.hasher.rememberEntry(own.filePath, entryKey);
     }
-    await this.hasher.resolveContentSample(managedFilePath);
-    const hash = await this.hasher.readContentHash(managedFilePath);
-    if (file.version && !file.isStaged) {
-      await this.hasher.remember(file.filePath, file.version, { hash });
+  }
+
+  /** What the game had before it grew. */
+  private async removeOthers(game: ManagedGame, files: readonly GameFile[]): Promise<void> {
+    const needed = new Set(files.map((file) => file.relativePath));
+    const others = game.files.filter((file) => !needed.has(file.relativePath));
+    for (const { filePath } of others) {
+      await rm(filePath, { force: true });
+      await this.hasher.forget(filePath);
     }
+    if (others.length > 0) await this.games.refresh(game.gameId);
   }
 }
 
-/** A copy counts as complete at its source's size; a file that only the folder has is fine too. */
-async function compareWithFolder(game: SourceGame, directoryPath: string) {
-  const missingFiles: GameFile[] = [];
-  const sourceFilePaths: string[] = [];
-  const lostPaths: string[] = [];
-  for (const file of game.files) {
-    const source = file.isStaged ? findManagedFile(file.filePath) : await findFile(file.filePath);
-    const copy = findManagedFile(path.join(directoryPath, file.relativePath));
-    if (!source && !copy) lostPaths.push(file.relativePath);
-    if (source && source.size !== copy?.size) missingFiles.push({ version: source, ...file });
-    if (source && !file.isStaged) sourceFilePaths.push(file.filePath);
+async function isBeginningOfGame(
+  { content }: ManagedGame,
+  files: readonly IdentifiedFile[],
+): Promise<boolean> {
+  for (const part of content) {
+    if (files.some((file) => file.hash === part.hash)) continue;
+    const file = files.find(({ relativePath }) => relativePath === part.relativePath);
+    if (!file || !(await isBeginningOfFile(part.filePath, file.filePath))) return false;
   }
-  failWhenIncomplete("Missing referenced file", lostPaths);
-  return { missingFiles, sourceFilePaths };
+  return content.length > 0;
+}
+
+/** What the copy alone wouldn't tell: its console and its name. */
+function listNotes(
+  game: ManagedGame,
+  mainFilePath: string,
+  { probedPath, shownFileName, systemId }: GameCopyRequest,
+): GameNote[] {
+  const notes: GameNote[] = [];
+  if (!game.keptSystemId && resolvePlatformHintByExtension(probedPath) === systemId) {
+    notes.push({ name: createSystemNoteName(systemId), text: "" });
+  }
+  const toldFileName = game.keptFileName ?? path.basename(mainFilePath);
+  if (nameGame(shownFileName) !== nameGame(toldFileName)) {
+    notes.push({ name: fileNameNote, text: shownFileName });
+  }
+  return notes;
+}
+
+function nameGame(fileName: string): string {
+  return path.parse(resolveTitleFileName(fileName)).name;
+}
+
+function describeRom({ gameId, keptSystemId, primaryFilePaths }: ManagedGame) {
+  return { gameId, keptSystemId, managedFilePath: primaryFilePaths[0] ?? "" };
 }

@@ -1,30 +1,16 @@
 import { type Dirent, readdir as readdirWithCallback } from "node:fs";
 import path from "node:path";
 import { promisify } from "node:util";
-import { defaultPlatformDescriptors, type PlatformId } from "@retrovane/shared/platform";
 import {
   isDiscDescriptorFilePath,
   isLikelyDiscCompanionTrackFilePath,
 } from "../disc-images/descriptor-references.ts";
 import { normalizeFileExtension } from "../file-extension.ts";
 import { isTemporaryName } from "../temporary-names.ts";
+import { isGameNote } from "./game-notes.ts";
 
 // Three times as fast as the one of "node:fs/promises", and a scan reads thousands of folders.
 const readdir = promisify(readdirWithCallback);
-
-// An empty file whose name keeps the console of a game that only its source's path could tell.
-const keptSystemPrefix = ".console-";
-
-export function createKeptSystemFileName(systemId: PlatformId): string {
-  return `${keptSystemPrefix}${systemId}`;
-}
-
-export function findKeptSystemId(filePaths: readonly string[]): PlatformId | undefined {
-  const filePath = filePaths.find(isKeptSystemFilePath);
-  if (!filePath) return undefined;
-  const fileName = path.basename(filePath);
-  return defaultPlatformDescriptors.find(({ id }) => createKeptSystemFileName(id) === fileName)?.id;
-}
 
 /** The folders of the managed ROM folder, without those of imports under way. */
 export async function listGameDirectoryPaths(romsDirectoryPath: string): Promise<string[]> {
@@ -57,12 +43,8 @@ export function selectPrimaryManagedRomFilePaths(filePaths: readonly string[]): 
   if (playlists.length > 0) return playlists;
   if (descriptors.length > 0) return descriptors;
   return filePaths.filter(
-    (filePath) => !isLikelyDiscCompanionTrackFilePath(filePath) && !isKeptSystemFilePath(filePath),
+    (filePath) => !isLikelyDiscCompanionTrackFilePath(filePath) && !isGameNote(filePath),
   );
-}
-
-function isKeptSystemFilePath(filePath: string): boolean {
-  return path.basename(filePath).startsWith(keptSystemPrefix);
 }
 
 function readFolder(directoryPath: string): Promise<Dirent[]> {

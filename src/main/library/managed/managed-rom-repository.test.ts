@@ -1,5 +1,6 @@
 import { createHash } from "node:crypto";
 import {
+  copyFile,
   readdir,
   readFile,
   rename,
@@ -23,15 +24,15 @@ import {
 import { DesktopManagedLibraryPathResolver } from "./managed-library-paths.ts";
 import {
   DesktopManagedRomRepository,
+  type ManagedRom,
   type ManagedRomImportRequest,
-  type ManagedRomImportResult,
 } from "./managed-rom-repository.ts";
 
 const userData = vi.hoisted(() => ({ path: "" }));
 vi.mock("electron", () => ({ app: { getPath: () => userData.path } }));
 vi.mock("node:fs/promises", async (importOriginal) => {
   const files = await importOriginal<typeof import("node:fs/promises")>();
-  return { ...files, statfs: vi.fn(files.statfs) };
+  return { ...files, copyFile: vi.fn(files.copyFile), statfs: vi.fn(files.statfs) };
 });
 
 let repository: DesktopManagedRomRepository;
@@ -47,17 +48,22 @@ beforeEach(async () => {
 
 const sha1 = (text: string) => createHash("sha1").update(text).digest("hex");
 
+const createIds = (deletedGameIds: string[] = [], knownGameIds: string[] = []) => ({
+  deletedLibraryGameIds: new Set(deletedGameIds),
+  knownLibraryGameIds: new Set(knownGameIds),
+});
+
 async function keep(
   filePath: string,
   request: Partial<ManagedRomImportRequest> = {},
-): Promise<ManagedRomImportResult> {
+): Promise<ManagedRom> {
   const absolutePath = path.join(folder, filePath);
   const rom = await repository.ensureManagedRom({
     source: { kind: "file", filePath: absolutePath },
     fileName: path.basename(filePath),
-    fallbackSourceKey: absolutePath,
+    ids: createIds(),
+    shownFileName: path.basename(filePath),
     systemId: "ps1",
-    deletedLibraryGameIds: new Set(),
     ...request,
   });
   if ("deletedGameId" in rom) throw new Error("The game counts as deleted.");
@@ -77,7 +83,6 @@ const keepArchived = (
       archivePath,
       entryPath,
     },
-    fallbackSourceKey: `${archivePath}#${entryPath}`,
     discImage: {
       companions: companions.map((name) => ({
         relativePath: name,
@@ -104,19 +109,22 @@ it("fills no disk to the last byte, which would let saves fail", async () => {
 });
 
 describe("a game's id", () => {
-  it("is the hash of its content, wherever the game lies", async () => {
+  it("is made of its content, wherever and under whatever name the game lies", async () => {
     await writeFiles(folder, { "a/Game.nes": "rom", "b/Other name.nes": "rom" });
-    const zip = await createZip(path.join(folder, "Game.zip"), { "Game.nes": "rom" });
+    const files = { "Game.nes": "rom" };
+    const zip = await createZip(path.join(folder, "Game.zip"), files);
+    const sevenZip = path.join(folder, "Game.7z");
+    await createSevenZip(sevenZip, files);
     const ids = [
       (await keep("a/Game.nes")).gameId,
       (await keep("b/Other name.nes")).gameId,
       (await keepArchived(zip, "Game.nes")).gameId,
+      (await keepArchived(sevenZip, "Game.nes")).gameId,
     ];
-    expect(ids).toEqual(Array(3).fill(sha1("rom")));
-    expect(await readFiles(roms)).toEqual({
-      [`${sha1("rom")}/Game.nes`]: "rom",
-      [`${sha1("rom")}/Other name.nes`]: "rom",
-    });
+    expect(ids).toEqual(Array(4).fill(sha1("rom")));
+    const { [`${sha1("rom")}/Game.nes`]: rom, ...others } = await readFiles(roms);
+    expect(rom).toBe("rom");
+    expect(Object.keys(others)).toEqual([`${sha1("rom")}/.file-name`]);
   });
 
   it("is another's when a ROM takes the place of one with the same size and time", async () => {
@@ -129,42 +137,21 @@ describe("a game's id", () => {
     expect(ids).toEqual([sha1("one"), sha1("two")]);
   });
 
-  it("is made of the place for 7z entries, until another game lies there", async () => {
-    const archivePath = path.join(folder, "Game.7z");
-    await createSevenZip(archivePath, { "Game.nes": "first" });
-    const first = await keepArchived(archivePath, "Game.nes");
-    expect(first.gameId).toBe(sha1(`${archivePath}#Game.nes`));
-    expect(await keepArchived(archivePath, "Game.nes")).toEqual(first);
+  it("stays with a large file that is moved, which isn't copied again", async () => {
+    await writeFiles(folder, { "Game.iso": "game", "Other.iso": "other" });
+    for (const name of ["Game.iso", "Other.iso"]) await truncate(path.join(folder, name), 5e6);
+    const { gameId } = await keep("Game.iso");
+    expect((await keep("Other.iso")).gameId).not.toBe(gameId);
 
-    await rm(archivePath);
-    await createSevenZip(archivePath, { "Game.nes": "other" });
-    const second = await keepArchived(archivePath, "Game.nes");
-    expect(second.gameId).not.toBe(first.gameId);
-    expect(await keepArchived(archivePath, "Game.nes")).toEqual(second);
-    expect(Object.values(await readFiles(roms)).sort()).toEqual(["first", "other"]);
-  });
-
-  it("is made of the place for large files, until another game lies there", async () => {
-    const filePath = path.join(folder, "Game.iso");
-    const largeFile = async (content: string) => {
-      await writeFile(filePath, content);
-      await truncate(filePath, 256 * 1024 * 1024 + 1);
-    };
-    await largeFile("first");
-    const first = await keep("Game.iso");
-    expect(first.gameId).toBe(sha1(filePath));
-    await utimes(filePath, 1, 1);
-    expect((await keep("Game.iso")).gameId).toBe(first.gameId);
-
-    // The first one's id stays its own, also when the user has deleted that game.
-    await rm(path.join(roms, first.gameId), { recursive: true });
-    await largeFile("other");
-    const deleted = { deletedLibraryGameIds: new Set([first.gameId]) };
-    const second = await keep("Game.iso", deleted);
-    expect(second.gameId).not.toBe(first.gameId);
-    expect(await keep("Game.iso", deleted)).toEqual(second);
-    await largeFile("first");
-    await expect(keep("Game.iso", deleted)).rejects.toThrow("deleted");
+    await rename(path.join(folder, "Game.iso"), path.join(folder, "Moved.iso"));
+    vi.mocked(copyFile).mockClear();
+    expect((await keep("Moved.iso")).gameId).toBe(gameId);
+    const deleted = [...(await repository.readContentKeys([gameId])), gameId];
+    await repository.removeGames([gameId]);
+    await rename(path.join(folder, "Moved.iso"), path.join(folder, "Again.iso"));
+    await expect(keep("Again.iso", { ids: createIds(deleted) })).rejects.toThrow("deleted");
+    expect(copyFile).not.toHaveBeenCalled();
+    expect((await keep("Again.iso")).gameId).toBe(gameId);
   });
 
   it.each(["loose files", "ZIP archives"])(
@@ -181,18 +168,9 @@ describe("a game's id", () => {
       };
       const a = await keepDisc("a", "track of a");
       const b = await keepDisc("b", "track of b");
-      expect(a.gameId).toBe(sha1(gdi));
       expect(b.gameId).not.toBe(a.gameId);
       expect((await keepDisc("copy of b", "track of b")).gameId).toBe(b.gameId);
       expect((await keepDisc("copy of a", "track of a")).gameId).toBe(a.gameId);
-      const keys = [a, b].map((rom) =>
-        repository.resolveContentKeyForFilePath(rom.managedFilePath),
-      );
-      expect(new Set(await Promise.all(keys)).size).toBe(2);
-
-      // b keeps its id when a is no longer there to compare with.
-      await rm(path.join(roms, a.gameId), { recursive: true });
-      expect((await keepDisc("b", "track of b")).gameId).toBe(b.gameId);
       expect(await readFiles(path.join(roms, b.gameId))).toEqual({
         "disc.gdi": gdi,
         "track01.bin": "track of b",
@@ -202,7 +180,7 @@ describe("a game's id", () => {
 
   it("tells a disc from its patched versions, which differ in a few bytes", async () => {
     const versions = ["", "patch", "PATCH"].map((patch) => {
-      const track = Buffer.alloc(1024 * 1024, "track");
+      const track = Buffer.alloc(5 * 1024 * 1024, "track");
       track.write(patch, 200_000);
       return track;
     });
@@ -228,26 +206,69 @@ describe("a game's id", () => {
     expect(await keepAll()).toEqual(ids.toReversed());
   });
 
-  it("stays that of a copy that was made under the key of the place", async () => {
+  it("stays that of a copy that an earlier version made under another one", async () => {
+    const formerId = "f".repeat(40);
+    await writeFiles(roms, { [`${formerId}/Game.nes`]: "rom" });
     await writeFiles(folder, { "Game.nes": "rom" });
-    const placeId = sha1(path.join(folder, "Game.nes"));
-    await writeFiles(roms, { [`${placeId}/Game.nes`]: "rom" });
-    expect((await keep("Game.nes")).gameId).toBe(placeId);
+    expect((await keep("Game.nes")).gameId).toBe(formerId);
     await writeFile(path.join(folder, "Game.nes"), "new");
     expect((await keep("Game.nes")).gameId).toBe(sha1("new"));
+  });
+});
+
+describe("what the user played or edited", () => {
+  const known = (...gameIds: string[]) => ({ ids: createIds([], gameIds) });
+
+  it("goes on with the sheet that a disc gets later, and under a new name", async () => {
+    await writeFiles(folder, { "Game.bin": "disc" });
+    const { gameId } = await keep("Game.bin");
+    await rename(path.join(folder, "Game.bin"), path.join(folder, "New.bin"));
+    await writeFiles(folder, { "New.cue": cue.replace("Game", "New") });
+    const rom = await keep("New.cue");
+    expect(rom).toMatchObject({ gameId, managedFilePath: path.join(roms, gameId, "Game.cue") });
+    expect(await readFiles(path.join(roms, gameId))).toEqual({
+      ".file-name": "New.cue",
+      "Game.bin": "disc",
+      "Game.cue": expect.stringContaining('FILE "Game.bin" BINARY'),
+    });
+  });
+
+  it("goes on with a sheet that was mended", async () => {
+    await writeFiles(folder, { "Game.cue": cue, "Game.bin": "disc" });
+    const { gameId } = await keep("Game.cue");
+    const mended = `${cue}    INDEX 01 00:00:00\n`;
+    await writeFiles(folder, { "Game.cue": mended });
+    expect((await keep("Game.cue")).gameId).toBe(gameId);
+    expect(await readFiles(path.join(roms, gameId))).toEqual({
+      "Game.bin": "disc",
+      "Game.cue": mended,
+    });
+  });
+
+  it("goes on with the whole of what was there in part", async () => {
+    await writeFiles(folder, { "Game.nes": "half", "1.bin": "disc 1", "2.bin": "disc 2" });
+    const half = await keep("Game.nes");
+    await writeFiles(folder, { "Game.nes": "half and half", "Set.m3u": "1.bin\n2.bin\n" });
+    const formerGameIds = [half.gameId];
+    const whole = await keep("Game.nes", { formerGameIds, ...known(half.gameId) });
+    expect(whole.gameId).toBe(half.gameId);
+    expect(await readFiles(path.join(roms, whole.gameId))).toEqual({ "Game.nes": "half and half" });
+
+    const [one, two] = [await keep("1.bin"), await keep("2.bin")];
+    const set = await keep("Set.m3u", known(two.gameId));
+    expect(set).toMatchObject({ gameId: two.gameId, outgrownGameIds: [one.gameId] });
+    expect(Object.keys(await readFiles(path.join(roms, set.gameId)))).toEqual([
+      "1.bin",
+      "2.bin",
+      "Set.m3u",
+    ]);
   });
 });
 
 describe("a copy", () => {
   it("comes with its tracks, and gets back what it lost or what an interrupted copy cut short", async () => {
     await writeFiles(folder, { "Game.cue": cue, "Game.bin": "the whole track" });
-    const { gameId, filePaths } = await keep("Game.cue");
-    expect(filePaths.sort()).toEqual(
-      [folder, path.join(roms, gameId)].flatMap((place) => [
-        path.join(place, "Game.bin"),
-        path.join(place, "Game.cue"),
-      ]),
-    );
+    const { gameId } = await keep("Game.cue");
     const managedTrack = path.join(roms, gameId, "Game.bin");
     for (const damage of [() => rm(managedTrack), () => truncate(managedTrack, 5)]) {
       await damage();
@@ -292,16 +313,15 @@ describe("a copy", () => {
     }
     const kept = await Promise.all(names.map((name) => keep(name)));
     expect(new Set(kept.map((rom) => rom.gameId)).size).toBe(2);
-    expect((await repository.listManagedRoms()).map((rom) => rom.managedFilePath).sort()).toEqual(
-      [...new Set(kept.map((rom) => rom.managedFilePath))].sort(),
+    expect([...(await repository.listGames()).keys()].sort()).toEqual(
+      [...new Set(kept.map((rom) => rom.gameId))].sort(),
     );
     expect(Object.keys(await readFiles(roms))).toHaveLength(4);
   });
 
   it("isn't made of a deleted game", async () => {
     await writeFiles(folder, { "Game.nes": "rom" });
-    const deleted = { deletedLibraryGameIds: new Set([sha1("rom")]) };
-    await expect(keep("Game.nes", deleted)).rejects.toThrow("deleted");
+    await expect(keep("Game.nes", { ids: createIds([sha1("rom")]) })).rejects.toThrow("deleted");
     expect(await readdir(roms)).toEqual([]);
     expect((await keep("Game.nes")).gameId).toBe(sha1("rom"));
   });
@@ -311,8 +331,8 @@ describe("a copy", () => {
     await keep("PSP/Game.cso", { systemId: "psp" });
     await keep("PS2/Game.chd", { systemId: "ps2" });
     await keep("x/Game.chd", { systemId: "ps1" });
-    const listed = await repository.listManagedRoms();
-    expect(Object.fromEntries(listed.map((rom) => [rom.gameId, rom.keptSystemId]))).toEqual({
+    const listed = [...(await repository.listGames()).values()];
+    expect(Object.fromEntries(listed.map((game) => [game.gameId, game.keptSystemId]))).toEqual({
       [sha1("a")]: "psp",
       [sha1("b")]: "ps2",
       [sha1("c")]: undefined,
@@ -338,18 +358,10 @@ describe("the managed ROM folder", () => {
   ])("lists games, not their parts: %s", async (_, names, games) => {
     await writeFiles(roms, Object.fromEntries(names.map((name) => [`${id}/${name}`, name])));
     await writeFiles(roms, { "loose.nes": "", "import.tmp-1-2/Game.nes": "" });
-    const listed = await repository.listManagedRoms();
-    expect(listed.map((rom) => path.relative(path.join(roms, id), rom.managedFilePath))).toEqual(
+    const game = (await repository.listGames()).get(id);
+    expect(game?.primaryFilePaths.map((each) => path.relative(path.join(roms, id), each))).toEqual(
       games,
     );
-    for (const rom of listed) {
-      expect(await repository.resolveExistingManagedRom(rom.managedFilePath)).toEqual(rom);
-      expect(await repository.isManagedDiscCompanionFilePath(rom.managedFilePath)).toBe(false);
-    }
-    for (const name of names.filter((each) => each.endsWith(".bin") && !games.includes(each))) {
-      const filePath = path.join(roms, id, name);
-      expect(await repository.isManagedDiscCompanionFilePath(filePath), name).toBe(true);
-    }
   });
 
   it("knows which paths lie in a game's folder", async () => {
@@ -359,17 +371,11 @@ describe("the managed ROM folder", () => {
       [`${short}/Game.nes`]: "",
       [`${id.toUpperCase()}/Game.nes`]: "",
     });
-    const resolve = (name: string) => repository.resolveExistingManagedRom(path.join(roms, name));
-    for (const name of [
-      "",
-      "Game.nes",
-      `${short}/Game.nes`,
-      `${id.toUpperCase()}/Lost.nes`,
-      "../x/Game.nes",
-    ]) {
-      expect(await resolve(name), name).toBeUndefined();
+    const find = (name: string) => repository.findGameOfFile(path.join(roms, name));
+    for (const name of ["", "Game.nes", `${id.toUpperCase()}/Lost.nes`, "../x/Game.nes"]) {
+      expect(await find(name), name).toBeUndefined();
     }
-    expect((await resolve(`${id.toUpperCase()}/Game.nes`))?.gameId).toBe(id);
+    expect((await find(`${id.toUpperCase()}/Game.nes`))?.gameId).toBe(id);
 
     const library = path.dirname(roms);
     await symlink(library, path.join(folder, "link"));

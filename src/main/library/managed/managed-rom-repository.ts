@@ -5,53 +5,40 @@ import type { PlatformId } from "@retrovane/shared/platform";
 import { ArchivePlace } from "../archive/archive-place.ts";
 import type { ArchiveEntryDescriptor } from "../archive/archive-reader.ts";
 import { DesktopArchiveReaderFactory } from "../archive/archive-reader-factory.ts";
-import {
-  isDiscDescriptorFilePath,
-  isLikelyDiscCompanionTrackFilePath,
-} from "../disc-images/descriptor-references.ts";
 import type { DiscCompanionFileReference, DiscImage } from "../disc-images/disc-image.ts";
 import { isPathWithin, resolveLinks } from "../path-relations.ts";
-import { sliceForOthers } from "../scan/slices.ts";
 import { DesktopManagedRomContentHasher } from "./content-hasher.ts";
+import type { ManagedGame } from "./managed-game.ts";
 import { ManagedGameCopier } from "./managed-game-copier.ts";
-import {
-  collectManagedFilePathsWithinDirectory,
-  findKeptSystemId,
-  listGameDirectoryPaths,
-  selectPrimaryManagedRomFilePaths,
-} from "./managed-game-folder.ts";
-import { isManagedLibraryGameId } from "./managed-library-game-id.ts";
+import { collectManagedFilePathsWithinDirectory } from "./managed-game-folder.ts";
+import { ManagedGames } from "./managed-games.ts";
 import type { DesktopManagedLibraryPathResolver } from "./managed-library-paths.ts";
-import type { DeletedRom, ManagedRom, ManagedRomImportResult } from "./managed-rom.ts";
-import {
-  readLooseGame,
-  type SourceGame,
-  unpackArchivedGame,
-  unpackGeneratedGame,
-} from "./source-game.ts";
+import type { DeletedRom, LibraryGameIds, ManagedRom } from "./managed-rom.ts";
+import { SourceGameReader } from "./source-game.ts";
 
-export type { DeletedRom, ManagedRom, ManagedRomImportResult } from "./managed-rom.ts";
+export type { DeletedRom, LibraryGameIds, ManagedRom } from "./managed-rom.ts";
 
 interface ImportRequest {
+  /** For the copy. */
   fileName: string;
+  /** What the library shows in its place. */
+  shownFileName: string;
   /** What the probe found for the source. */
   systemId: PlatformId;
-  /** A game on this list is not brought in again. */
-  deletedLibraryGameIds: ReadonlySet<string>;
+  ids: LibraryGameIds;
+  /** Games that lay in the source's place when it was last looked at. */
+  formerGameIds?: readonly string[];
   /** Stays the caller's. */
   archive?: ArchivePlace;
 }
 
 export interface ManagedRomImportRequest extends ImportRequest {
   source: RomSourceDescriptor;
-  /** Names the source's place; used when its content gives no key. */
-  fallbackSourceKey: string;
   /** What an archive's entry is made of; a loose file is looked at anew. */
   discImage?: DiscImage;
 }
 
 export interface ManagedGeneratedRomRequest extends ImportRequest {
-  sourceKey: string;
   companionReferences: readonly DiscCompanionFileReference[];
   contents: string;
   archivePath: string;
@@ -59,17 +46,21 @@ export interface ManagedGeneratedRomRequest extends ImportRequest {
 
 /** Knows where games' managed copies live, and under which ids. */
 export class DesktopManagedRomRepository {
-  private readonly hasher: DesktopManagedRomContentHasher;
   private readonly copier: ManagedGameCopier;
+  private readonly games: ManagedGames;
+  private readonly hasher: DesktopManagedRomContentHasher;
+  private readonly reader: SourceGameReader;
 
   constructor(
     private readonly pathResolver: DesktopManagedLibraryPathResolver,
     private readonly archiveReaderFactory = new DesktopArchiveReaderFactory(),
   ) {
     this.hasher = new DesktopManagedRomContentHasher(() =>
-      path.join(pathResolver.getPaths().metadataDirectoryPath, "rom-content-hashes.json"),
+      path.join(pathResolver.getPaths().metadataDirectoryPath, "rom-content-hashes.jsonl"),
     );
-    this.copier = new ManagedGameCopier(pathResolver, this.hasher);
+    this.games = new ManagedGames(pathResolver, this.hasher);
+    this.copier = new ManagedGameCopier(pathResolver, this.games, this.hasher);
+    this.reader = new SourceGameReader(this.games, this.hasher);
   }
 
   getPathResolver(): DesktopManagedLibraryPathResolver {
@@ -80,45 +71,45 @@ export class DesktopManagedRomRepository {
    * Finds the complete managed copy of a source, or makes it. Fails when a file can't be copied or
    * unpacked.
    */
-  ensureManagedRom(request: ManagedRomImportRequest): Promise<ManagedRomImportResult | DeletedRom> {
-    const { fallbackSourceKey: placeKey, fileName, source } = request;
+  ensureManagedRom(request: ManagedRomImportRequest): Promise<ManagedRom | DeletedRom> {
+    const { discImage = { companions: [] }, fileName, source } = request;
     if (source.kind === "file") {
       const { filePath } = source;
       return this.copier.ensureCopy({
         ...request,
-        placeKey,
         sourceFilePath: filePath,
         probedPath: filePath,
-        readGame: (staging) => readLooseGame(filePath, fileName, staging, this.hasher),
+        readGame: (staging) => this.reader.readLooseGame(filePath, fileName, staging),
       });
     }
     const { archivePath, entryPath } = source;
-    const discImage = request.discImage ?? { companions: [] };
     return this.copier.ensureCopy({
       ...request,
-      placeKey,
       sourceFilePath: archivePath,
       probedPath: entryPath,
       readGame: (staging) =>
         this.withArchive(archivePath, request.archive, (archive) =>
-          unpackArchivedGame(archive, { discImage, entryPath, fileName }, staging, this.hasher),
+          this.reader.unpackArchivedGame(archive, { discImage, entryPath, fileName }, staging),
         ),
     });
   }
 
   /** The same for a playlist that stands for several discs of an archive. */
-  ensureManagedGeneratedRom(
-    request: ManagedGeneratedRomRequest,
-  ): Promise<ManagedRomImportResult | DeletedRom> {
+  ensureManagedGeneratedRom(request: ManagedGeneratedRomRequest): Promise<ManagedRom | DeletedRom> {
     const { archivePath, companionReferences, contents, fileName } = request;
     return this.copier.ensureCopy({
       ...request,
-      placeKey: request.sourceKey,
       sourceFilePath: archivePath,
       probedPath: fileName,
       readGame: (staging) =>
         this.withArchive(archivePath, request.archive, (archive) =>
-          unpackGeneratedGame(archive, contents, fileName, companionReferences, staging),
+          this.reader.unpackGeneratedGame(
+            archive,
+            contents,
+            fileName,
+            companionReferences,
+            staging,
+          ),
         ),
     });
   }
@@ -128,53 +119,18 @@ export class DesktopManagedRomRepository {
     return this.hasher.findEntryCopy(entry);
   }
 
-  /** The games of the managed library, without the companions of disc images. */
-  async listManagedRoms(): Promise<ManagedRom[]> {
+  /** By id, also those that are gone. */
+  listGames(): Promise<ReadonlyMap<string, ManagedGame>> {
+    return this.games.list();
+  }
+
+  /** The game in whose folder a file lies. */
+  async findGameOfFile(filePath: string): Promise<ManagedGame | undefined> {
     const { romsDirectoryPath } = this.pathResolver.getPaths();
-    const roms: ManagedRom[][] = [];
-    for await (const directoryPaths of sliceForOthers(
-      await listGameDirectoryPaths(romsDirectoryPath),
-    )) {
-      roms.push(...(await Promise.all(directoryPaths.map(readGameFolder))));
-    }
-    return roms.flat();
-  }
-
-  /** The game of a file that lies in a game's folder. */
-  async resolveExistingManagedRom(filePath: string): Promise<ManagedRom | undefined> {
-    const managedFilePath = path.resolve(filePath);
-    const directoryPath = this.resolveGameDirectoryPath(managedFilePath);
-    if (!directoryPath) return undefined;
-    const filePaths = await collectManagedFilePathsWithinDirectory(directoryPath);
-    if (!filePaths.includes(managedFilePath)) return undefined;
-    return {
-      gameId: path.basename(directoryPath).toLowerCase(),
-      managedFilePath,
-      keptSystemId: findKeptSystemId(filePaths),
-    };
-  }
-
-  async isManagedDiscCompanionFilePath(filePath: string): Promise<boolean> {
-    const directoryPath = this.resolveGameDirectoryPath(filePath);
-    if (!directoryPath) return false;
-    const filePaths = await collectManagedFilePathsWithinDirectory(directoryPath);
-    return filePaths.some(isDiscDescriptorFilePath)
-      ? !isDiscDescriptorFilePath(filePath)
-      : isLikelyDiscCompanionTrackFilePath(filePath);
-  }
-
-  /** Equal keys mean equal games; a descriptor counts with the tracks in its game's folder. */
-  async resolveContentKeyForFilePath(filePath: string): Promise<string | undefined> {
-    const hash = await this.hasher.resolveContentHashForFilePath(filePath);
-    const directoryPath = this.resolveGameDirectoryPath(filePath);
-    if (!hash || !directoryPath || !isDiscDescriptorFilePath(filePath)) return hash;
-    const lines = [hash];
-    for (const companionPath of await collectManagedFilePathsWithinDirectory(directoryPath)) {
-      if (isDiscDescriptorFilePath(companionPath)) continue;
-      const relativePath = path.relative(directoryPath, companionPath);
-      lines.push(`${relativePath}:${await this.hasher.describeContent(companionPath)}`);
-    }
-    return lines.join("\n");
+    const relativePath = path.relative(romsDirectoryPath, path.resolve(filePath));
+    const [folderName = ""] = relativePath.split(path.sep);
+    const game = (await this.games.list()).get(folderName.toLowerCase());
+    return game?.files.some((file) => file.filePath === path.resolve(filePath)) ? game : undefined;
   }
 
   async isInsideManagedLibrary(filePath: string): Promise<boolean> {
@@ -184,32 +140,53 @@ export class DesktopManagedRomRepository {
 
   /** Companions included. */
   async listGameFilePaths(gameIds: Iterable<string>): Promise<string[]> {
-    const { romsDirectoryPath } = this.pathResolver.getPaths();
-    const filePaths = [...new Set(gameIds)].map((gameId) =>
-      collectManagedFilePathsWithinDirectory(path.join(romsDirectoryPath, gameId)),
-    );
+    const games = await this.games.list();
+    const filePaths = [...new Set(gameIds)].map((gameId) => {
+      const game = games.get(gameId);
+      return game ? collectManagedFilePathsWithinDirectory(game.directoryPath) : [];
+    });
     return (await Promise.all(filePaths)).flat();
   }
 
-  /** So that a game which is about to go can still be told from one that takes its place. */
-  async rememberContent(gameIds: Iterable<string>): Promise<void> {
-    for (const filePath of await this.listGameFilePaths(gameIds)) {
-      await this.hasher.resolveContentSample(filePath).catch(() => {});
+  /** The games with their duplicates. */
+  async listEqualGameIds(gameIds: readonly string[]): Promise<string[]> {
+    const games = await Promise.all(gameIds.map((gameId) => this.games.listEqualGames(gameId)));
+    return [...new Set([...gameIds, ...games.flat().map((game) => game.gameId)])];
+  }
+
+  /**
+   * By these the games can still be told after they are gone, wherever they turn up. A content that
+   * another game has as well isn't among them.
+   */
+  async readContentKeys(gameIds: readonly string[]): Promise<string[]> {
+    const contentKeys: string[] = [];
+    for (const gameId of gameIds) {
+      const { contentKey } = await this.games.readContent(gameId);
+      await this.games.rememberSamples(gameId);
+      const equal = contentKey ? await this.games.listEqualGames(gameId) : [];
+      if (contentKey && equal.every((game) => gameIds.includes(game.gameId))) {
+        contentKeys.push(contentKey);
+      }
     }
-    await this.hasher.save();
+    return contentKeys;
+  }
+
+  async removeGames(gameIds: readonly string[]): Promise<void> {
+    for (const gameId of gameIds) {
+      const { directoryPath } = await this.games.find(gameId);
+      await rm(directoryPath, { force: true, maxRetries: 3, recursive: true });
+      await this.games.refresh(gameId);
+    }
+  }
+
+  /** To be called after somebody else has changed the games' folders. */
+  refresh(): void {
+    this.games.forget();
   }
 
   /** So that files which were read need not be read again after a restart. */
   saveContentHashes(): Promise<void> {
     return this.hasher.save();
-  }
-
-  /** With its tracks, but without copies that have the same content and another name. */
-  async removeCopy(managedFilePath: string): Promise<void> {
-    const directoryPath = this.resolveGameDirectoryPath(managedFilePath);
-    if (!directoryPath) return;
-    const isOnlyCopy = (await readGameFolder(directoryPath)).length === 1;
-    await rm(isOnlyCopy ? directoryPath : managedFilePath, { force: true, recursive: true });
   }
 
   /** After this the games' copies survive a power cut. */
@@ -227,11 +204,11 @@ export class DesktopManagedRomRepository {
     await this.hasher.save();
   }
 
-  private async withArchive(
+  private async withArchive<Result>(
     archivePath: string,
     openArchive: ArchivePlace | undefined,
-    read: (archive: ArchivePlace) => Promise<SourceGame>,
-  ): Promise<SourceGame> {
+    read: (archive: ArchivePlace) => Promise<Result>,
+  ): Promise<Result> {
     if (openArchive) return read(openArchive);
     const archiveReader = await this.archiveReaderFactory.openArchive(archivePath);
     if (!archiveReader) throw new Error(`${path.basename(archivePath)} can't be opened.`);
@@ -241,25 +218,6 @@ export class DesktopManagedRomRepository {
       await archiveReader.dispose?.();
     }
   }
-
-  private resolveGameDirectoryPath(filePath: string): string | undefined {
-    const { romsDirectoryPath } = this.pathResolver.getPaths();
-    const relativePath = path.relative(romsDirectoryPath, path.resolve(filePath));
-    const [folderName = "", ...rest] = relativePath.split(path.sep);
-    const isInGameFolder = isManagedLibraryGameId(folderName) && rest.length > 0;
-    return isInGameFolder ? path.join(romsDirectoryPath, folderName) : undefined;
-  }
-}
-
-async function readGameFolder(directoryPath: string): Promise<ManagedRom[]> {
-  const filePaths = await collectManagedFilePathsWithinDirectory(directoryPath);
-  const gameId = path.basename(directoryPath).toLowerCase();
-  const keptSystemId = findKeptSystemId(filePaths);
-  return selectPrimaryManagedRomFilePaths(filePaths).map((managedFilePath) => ({
-    gameId,
-    managedFilePath,
-    keptSystemId,
-  }));
 }
 
 async function flushToDisk(filePath: string): Promise<void> {

@@ -12,102 +12,112 @@ import { FolderPlace } from "../disc-images/file-place.ts";
 import { toDiskPath } from "../disk-names.ts";
 import { hashFile } from "../file-content.ts";
 import { normalizeFileExtension } from "../file-extension.ts";
+import { findFile } from "../find-file.ts";
 import { requireRoom } from "../free-space.ts";
-import {
-  type DesktopManagedRomContentHasher,
-  maximumContentHashByteLength,
-} from "./content-hasher.ts";
+import type { DesktopManagedRomContentHasher } from "./content-hasher.ts";
+import { originalSheetSuffix } from "./game-content.ts";
 import { failWhenIncomplete } from "./incomplete-disc-image.ts";
+import { type ManagedGames, smallFileByteLength } from "./managed-games.ts";
 import { fitFileName, sanitizeManagedFileName } from "./path-segments.ts";
-import type { GameFile, StagingFolder } from "./staging-folder.ts";
+import type { GameFile, IdentifiedFile, StagingFolder } from "./staging-folder.ts";
 
-/** The files of one game as its source has them. */
-export interface SourceGame {
-  /** The ROM, sheet or playlist first, then the files that it needs. */
-  files: [GameFile, ...GameFile[]];
-  /** SHA-1 of the first file, where the game's id is made of it. */
-  contentHash?: string;
-}
+/** Reads the files of one game where they lie now: the ROM, sheet or playlist first. */
+export class SourceGameReader {
+  constructor(
+    private readonly games: ManagedGames,
+    private readonly hasher: DesktopManagedRomContentHasher,
+  ) {}
 
-/** A file whose hash isn't known is copied on the way, so that its source is read once. */
-export async function readLooseGame(
-  filePath: string,
-  fileName: string,
-  staging: StagingFolder,
-  hasher: DesktopManagedRomContentHasher,
-): Promise<SourceGame> {
-  const version = await stat(toDiskPath(filePath));
-  // Browsers put an empty file in the place of one that they are still loading.
-  if (version.size === 0) throw new Error(`"${fileName}" is empty.`);
-  const image = await readDiscImage(filePath, new FolderPlace());
-  requireOneFolder(fileName, image.companions);
-  const companions: GameFile[] = [];
-  for (const { relativePath, sourceFilePath, text } of image.companions) {
-    companions.push(
-      ...(await addReadableText({ relativePath, filePath: sourceFilePath }, text, staging)),
-    );
+  async readLooseGame(
+    filePath: string,
+    fileName: string,
+    staging: StagingFolder,
+  ): Promise<IdentifiedFile[]> {
+    const version = await stat(toDiskPath(filePath));
+    // Browsers put an empty file in the place of one that they are still loading.
+    if (version.size === 0) throw new Error(`"${fileName}" is empty.`);
+    const image = await readDiscImage(filePath, new FolderPlace());
+    requireOneFolder(fileName, image.companions);
+    const lostPaths: string[] = [];
+    const main = { relativePath: nameMainFile(fileName), filePath, version };
+    const files = await addReadableText(main, image.text, staging);
+    for (const { relativePath, sourceFilePath, text } of image.companions) {
+      if (!(await findFile(sourceFilePath))) lostPaths.push(relativePath);
+      else {
+        const file = { relativePath, filePath: sourceFilePath };
+        files.push(...(await addReadableText(file, text, staging)));
+      }
+    }
+    failWhenIncomplete("Missing referenced file", lostPaths);
+    return this.identifyAll(files, staging);
   }
-  const relativePath = nameMainFile(fileName);
-  const [main, ...original] = await addReadableText(
-    { relativePath, filePath, version },
-    image.text,
-    staging,
-  );
-  if (main.isStaged) {
-    const contentHash = await hashStagedFile(main);
-    return createSourceGame(main, [...original, ...companions], contentHash);
+
+  /** Fails when the archive can't give the entry or a companion. */
+  async unpackArchivedGame(
+    place: ArchivePlace,
+    source: { entryPath: string; fileName: string; discImage: DiscImage },
+    staging: StagingFolder,
+  ): Promise<IdentifiedFile[]> {
+    const { discImage, entryPath, fileName } = source;
+    const main = await unpackEntry(place, entryPath, nameMainFile(fileName), staging);
+    if (!main) {
+      const archiveName = path.basename(place.reader.archivePath);
+      throw new Error(`"${path.posix.basename(entryPath)}" in ${archiveName} can't be unpacked.`);
+    }
+    const { size } = await stat(main.filePath);
+    if (size === 0) throw new Error(`"${fileName}" is empty.`);
+    const files = [
+      ...(await addReadableText(main, discImage.text, staging)),
+      ...(await unpackCompanions(place, discImage.companions, staging)),
+    ];
+    return this.identifyAll(files, staging);
   }
-  if (version.size > maximumContentHashByteLength) return createSourceGame(main, companions);
 
-  const knownHash = await hasher.recallContentHash(filePath, version);
-  if (knownHash) return createSourceGame(main, companions, knownHash);
-
-  const stagedMain = await staging.copyIn(main);
-  const contentHash = await hashFile(stagedMain.filePath, version.size);
-  await hasher.remember(filePath, version, { hash: contentHash });
-  return createSourceGame(stagedMain, companions, contentHash);
-}
-
-/** Fails when the archive can't give the entry or a companion. */
-export async function unpackArchivedGame(
-  place: ArchivePlace,
-  source: { entryPath: string; fileName: string; discImage: DiscImage },
-  staging: StagingFolder,
-  hasher: DesktopManagedRomContentHasher,
-): Promise<SourceGame> {
-  const { discImage, entryPath, fileName } = source;
-  const { archivePath, kind, maximumWholeEntryByteLength } = place.reader;
-  const entry = await unpackEntry(place, entryPath, nameMainFile(fileName), staging);
-  if (!entry) {
-    const archiveName = path.basename(archivePath);
-    throw new Error(`"${path.posix.basename(entryPath)}" in ${archiveName} can't be unpacked.`);
+  /** A playlist written for the discs of an archive. */
+  async unpackGeneratedGame(
+    place: ArchivePlace,
+    contents: string,
+    fileName: string,
+    companions: readonly DiscCompanionFileReference[],
+    staging: StagingFolder,
+  ): Promise<IdentifiedFile[]> {
+    const main = await staging.writeIn(sanitizeManagedFileName(fileName), contents);
+    const files = [main, ...(await unpackCompanions(place, companions, staging))];
+    return this.identifyAll(files, staging);
   }
-  const { size } = await stat(entry.filePath);
-  if (size === 0) throw new Error(`"${fileName}" is empty.`);
-  const [main, ...original] = await addReadableText(entry, discImage.text, staging);
-  const companions = [
-    ...original,
-    ...(await unpackCompanions(place, discImage.companions, staging)),
-  ];
-  const isKnownByContent =
-    kind === "zip" && size <= Math.min(maximumWholeEntryByteLength, maximumContentHashByteLength);
-  if (!isKnownByContent) return createSourceGame(main, companions);
-  const contentHash = main.isStaged
-    ? await hashStagedFile(main)
-    : await hasher.readContentHash(main.filePath);
-  return createSourceGame(main, companions, contentHash);
-}
 
-/** A playlist written for the discs of an archive. */
-export async function unpackGeneratedGame(
-  place: ArchivePlace,
-  contents: string,
-  fileName: string,
-  companions: readonly DiscCompanionFileReference[],
-  staging: StagingFolder,
-): Promise<SourceGame> {
-  const main = await staging.writeIn(sanitizeManagedFileName(fileName), contents);
-  return createSourceGame(main, await unpackCompanions(place, companions, staging));
+  private async identifyAll(
+    files: readonly GameFile[],
+    staging: StagingFolder,
+  ): Promise<IdentifiedFile[]> {
+    const identified: IdentifiedFile[] = [];
+    const places = new Set<string>();
+    for (const file of files) {
+      // A playlist may name itself, and two sheets the same track.
+      if (places.has(file.relativePath)) continue;
+      places.add(file.relativePath);
+      identified.push(await this.identify(file, staging));
+    }
+    return identified;
+  }
+
+  /** A file that is new to the library is copied on the way, so that its source is read once. */
+  private async identify(file: GameFile, staging: StagingFolder): Promise<IdentifiedFile> {
+    const version = file.version ?? (await stat(toDiskPath(file.filePath)));
+    const { size } = version;
+    if (file.isStaged) return { ...file, hash: await hashFile(file.filePath, size), size };
+    const knownHash = await this.hasher.recallContentHash(file.filePath, version);
+    if (knownHash) return { ...file, hash: knownHash, size, version };
+    const isLarge = size > smallFileByteLength;
+    if (isLarge && (await this.games.hasLikenessOf({ filePath: file.filePath, size }))) {
+      const hash = await this.hasher.readContentHash(file.filePath);
+      return { ...file, hash, size, version };
+    }
+    const staged = await staging.copyIn({ ...file, version });
+    const hash = await hashFile(staged.filePath, size);
+    await this.hasher.remember(file.filePath, version, { hash });
+    return { ...file, ...staged, hash, size };
+  }
 }
 
 /** The files of a "ccd" image find each other by the name that they share. */
@@ -136,10 +146,13 @@ async function addReadableText(
   file: GameFile,
   text: string | undefined,
   staging: StagingFolder,
-): Promise<[GameFile, ...GameFile[]]> {
+): Promise<GameFile[]> {
   if (text === undefined) return [file];
   const { entryKey, relativePath } = file;
-  const original = await staging.copyIn({ ...file, relativePath: `${relativePath}.original` });
+  const original = await staging.copyIn({
+    ...file,
+    relativePath: relativePath + originalSheetSuffix,
+  });
   return [await staging.writeIn(relativePath, text), { ...original, entryKey }];
 }
 
@@ -187,20 +200,4 @@ async function unpackEntry(
     isUnpacked = await place.reader.extractEntryToFile(entryPath, filePath);
   });
   return isUnpacked ? { ...file, entryKey } : undefined;
-}
-
-async function hashStagedFile({ filePath }: GameFile): Promise<string> {
-  const { size } = await stat(filePath);
-  return hashFile(filePath, size);
-}
-
-/** A playlist may name itself, and two sheets the same track. */
-function createSourceGame(
-  main: GameFile,
-  companions: readonly GameFile[],
-  contentHash?: string,
-): SourceGame {
-  const byPlace = new Map(companions.map((file) => [file.relativePath, file]));
-  byPlace.delete(main.relativePath);
-  return { files: [main, ...byPlace.values()], contentHash };
 }

@@ -1,4 +1,4 @@
-import { constants } from "node:fs";
+import { constants, existsSync } from "node:fs";
 import { copyFile, mkdir, rename, rm, stat, writeFile } from "node:fs/promises";
 import path from "node:path";
 import { toDiskPath } from "../disk-names.ts";
@@ -16,12 +16,20 @@ export interface GameFile {
   entryKey?: string;
   /** What the file was when its content was looked at; no other content may be copied. */
   version?: FileVersion;
+  /** SHA-1 of its content. */
+  hash?: string;
+}
+
+export interface IdentifiedFile extends GameFile {
+  hash: string;
+  size: number;
 }
 
 /** Where a game is put together, so that it appears in the library whole or not at all. */
 export class StagingFolder {
   private readonly folderPath: string;
   private exists = false;
+  private fileCount = 0;
 
   constructor(romsDirectoryPath: string) {
     this.folderPath = createTemporaryPath(path.join(romsDirectoryPath, "import"));
@@ -34,6 +42,7 @@ export class StagingFolder {
     const filePath = path.join(this.folderPath, relativePath);
     await mkdir(path.dirname(filePath), { recursive: true });
     this.exists = true;
+    this.fileCount += 1;
     await write(filePath);
     return { relativePath, filePath, isStaged: true };
   }
@@ -55,22 +64,30 @@ export class StagingFolder {
     return this.add(relativePath, (filePath) => writeFile(filePath, contents));
   }
 
-  /** The folder becomes the game's; in one that exists, the given files take their places. */
+  /** The main file is the first of the list, and the last to appear in a folder that exists. */
   async moveTo(gameDirectoryPath: string, files: readonly GameFile[]): Promise<void> {
-    try {
+    const isInPlace = (file: GameFile) =>
+      file.filePath === path.join(this.folderPath, file.relativePath);
+    if (existsSync(gameDirectoryPath)) return moveFiles(files, gameDirectoryPath);
+    if (files.length === this.fileCount && files.every(isInPlace)) {
       await rename(this.folderPath, gameDirectoryPath);
       this.exists = false;
-    } catch {
-      // The main file is the first of the list, and the last to appear.
-      for (const file of [...files].reverse()) {
-        const destinationPath = path.join(gameDirectoryPath, file.relativePath);
-        await mkdir(path.dirname(destinationPath), { recursive: true });
-        await rename(file.filePath, destinationPath);
-      }
+      return;
     }
+    const wholeFolderPath = createTemporaryPath(gameDirectoryPath);
+    await moveFiles(files, wholeFolderPath);
+    await rename(wholeFolderPath, gameDirectoryPath);
   }
 
   async dispose(): Promise<void> {
     if (this.exists) await rm(this.folderPath, { recursive: true, force: true });
+  }
+}
+
+async function moveFiles(files: readonly GameFile[], folderPath: string): Promise<void> {
+  for (const file of [...files].reverse()) {
+    const destinationPath = path.join(folderPath, file.relativePath);
+    await mkdir(path.dirname(destinationPath), { recursive: true });
+    await rename(file.filePath, destinationPath);
   }
 }

@@ -41,17 +41,18 @@ export class DesktopLibraryGameMetadataFile {
     return this.updateMany([payload]);
   }
 
-  /** Brings deleted games back: for edits and restored backups, not for work in the background. */
+  /** Brings deleted games back, as restored backups do. */
   async updateMany(payloads: readonly LibraryGameMetadataPayload[]): Promise<MetadataRecord> {
     if (payloads.length === 0) return this.read();
     for (const payload of payloads) requireMembers("The metadata", payload, metadataPayloadTests);
     return this.file.update((record) => storeMetadata(record, payloads));
   }
 
-  /** For metadata that was fetched in the background: a game deleted meanwhile stays deleted. */
-  updateManyUnlessDeleted(
+  /** For what may arrive late: a game deleted meanwhile stays deleted. */
+  async updateManyUnlessDeleted(
     payloads: readonly LibraryGameMetadataPayload[],
   ): Promise<MetadataRecord> {
+    for (const payload of payloads) requireMembers("The metadata", payload, metadataPayloadTests);
     return this.file.update((record) => {
       const deleted = new Set(record.deletedLibraryGameIds);
       const kept = payloads.filter(({ libraryGameId }) => !deleted.has(libraryGameId));

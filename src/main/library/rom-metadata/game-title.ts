@@ -4,6 +4,20 @@ import { opticalDiscHeaderByteLength, readDesktopRomHeaderMetadata } from "./rom
 const compoundRomFileSuffixes = [".nkit.iso", ".nkit.gcz", ".nkit.gcm", ".tar.gz"];
 const headerTitlePlatformIds = new Set(["gamecube", "wii"]);
 
+const archiveSeparator = " :: ";
+
+export function nameArchivedGame(archiveName: string, entryName: string): string {
+  return archiveName + archiveSeparator + entryName;
+}
+
+/** The part of a game's file name that tells most: names like "SLUS_012.34.bin" say nothing. */
+export function resolveTitleFileName(fileName: string): string {
+  const [archiveName = "", ...entryName] = fileName.split(archiveSeparator);
+  if (entryName.length === 0) return fileName;
+  const name = entryName.join(archiveSeparator);
+  return isSerialLikeDiscImageFileName(name) ? archiveName : name;
+}
+
 /** The title in a GameCube or Wii disc's header, else the formatted file name. */
 export async function resolveLibraryGameTitleFromRom(
   filePath: string,
@@ -24,7 +38,6 @@ export function formatLibraryGameTitle(fileName: string): string {
     .trim();
 }
 
-/** Names such as "SLUS_012.34.bin", which say nothing to a reader. */
 export function isSerialLikeDiscImageFileName(fileName: string): boolean {
   return /^[a-z]{2,}[\s._-]?\d{3}[\s._-]?\d{2}/i.test(fileName.replace(/\.[^.]*$/, ""));
 }

@@ -18,16 +18,14 @@ import { createManagedLibraryGameId } from "../managed/managed-library-game-id.t
 import type {
   DeletedRom,
   DesktopManagedRomRepository,
-  ManagedRomImportResult,
+  ManagedRom,
 } from "../managed/managed-rom-repository.ts";
 import type { DesktopRomPlatformResolver } from "../platform-probe/rom-platform-resolver.ts";
-import {
-  isSerialLikeDiscImageFileName,
-  resolveLibraryGameTitleFromRom,
-} from "../rom-metadata/game-title.ts";
+import { nameArchivedGame } from "../rom-metadata/game-title.ts";
 import { collectArchiveDiscSetReferences, findArchiveDiscSets } from "./archive-disc-sets.ts";
 import { isResourceFork } from "./folder-walk.ts";
-import { createFindings, type FoundGame, type SourceFindings } from "./source-findings.ts";
+import type { ScanRun } from "./scan-run.ts";
+import { createFindings, describeGame, type SourceFindings } from "./source-findings.ts";
 
 /** Brings the games of ZIP and 7z archives into the managed library. */
 export class DesktopArchiveLibraryGameCollector {
@@ -37,10 +35,7 @@ export class DesktopArchiveLibraryGameCollector {
     private readonly archiveReaderFactory: DesktopArchiveReaderFactory,
   ) {}
 
-  async collectGamesWithinArchive(
-    archivePath: string,
-    deletedLibraryGameIds: ReadonlySet<string>,
-  ): Promise<SourceFindings> {
+  async collectGamesWithinArchive(archivePath: string, run: ScanRun): Promise<SourceFindings> {
     const reader = await this.archiveReaderFactory.openArchive(archivePath);
     if (!reader) {
       const problem = new Error(`${path.basename(archivePath)} can't be opened.`);
@@ -51,7 +46,7 @@ export class DesktopArchiveLibraryGameCollector {
         this.repository,
         this.platformResolver,
         new ArchivePlace(reader, (entry) => this.repository.findEntryCopy(entry)),
-        deletedLibraryGameIds,
+        run,
       );
       return await visit.collectGames();
     } finally {
@@ -71,7 +66,7 @@ class ArchiveVisit {
     private readonly repository: DesktopManagedRomRepository,
     private readonly platformResolver: DesktopRomPlatformResolver,
     private readonly archive: ArchivePlace,
-    private readonly deletedLibraryGameIds: ReadonlySet<string>,
+    private readonly run: ScanRun,
   ) {
     this.archivePath = archive.reader.archivePath;
     this.archiveName = toReadableName(path.basename(this.archivePath));
@@ -105,38 +100,36 @@ class ArchiveVisit {
    * games stay; the discs of every other archive become games that a disc set holds together.
    */
   private async addKnownDiscSets(sheetPaths: readonly string[]): Promise<void> {
+    const { deletedLibraryGameIds, knownLibraryGameIds } = this.run.ids;
     for (const discSet of findArchiveDiscSets(this.archivePath, sheetPaths)) {
-      const { displayTitle, sourceKey } = discSet;
-      const fileName = `${displayTitle}.m3u`;
-      const gameId = createManagedLibraryGameId(sourceKey);
-      const managedFilePath = this.repository
-        .getPathResolver()
-        .resolveManagedRomFilePath(gameId, fileName);
-      const isKnown =
-        this.deletedLibraryGameIds.has(gameId) ||
-        (await this.repository.resolveExistingManagedRom(managedFilePath));
+      const gameId = createManagedLibraryGameId(discSet.sourceKey);
+      const isDeleted = deletedLibraryGameIds.has(gameId);
+      const isKnown = isDeleted || (await this.repository.listGames()).has(gameId);
       const platform = isKnown && (await this.probe(discSet.sheetPaths[0] ?? ""));
       if (!platform) continue;
 
       const companionReferences = await collectArchiveDiscSetReferences(discSet, this.archive);
       this.use(companionReferences.map(({ sourceFilePath }) => sourceFilePath));
-      await this.addGame(
-        platform.id,
-        () =>
-          this.repository.ensureManagedGeneratedRom({
-            archivePath: this.archivePath,
-            archive: this.archive,
-            companionReferences,
-            contents: createManagedMultiDiscM3uContent(discSet.sheetPaths),
-            deletedLibraryGameIds: this.deletedLibraryGameIds,
-            fileName,
-            sourceKey,
-            systemId: platform.id,
-          }),
-        async () => ({
-          description: `Imported from ${this.archiveName}.`,
-          fileName: `${this.archiveName} :: ${fileName}`,
-          title: displayTitle,
+      if (isDeleted) {
+        this.findings.deletedGameIds.push(gameId);
+        continue;
+      }
+      const fileName = `${discSet.displayTitle}.m3u`;
+      const shownFileName = nameArchivedGame(this.archiveName, fileName);
+      await this.addGame(shownFileName, `Imported from ${this.archiveName}.`, platform.id, () =>
+        this.repository.ensureManagedGeneratedRom({
+          archivePath: this.archivePath,
+          archive: this.archive,
+          companionReferences,
+          contents: createManagedMultiDiscM3uContent(discSet.sheetPaths),
+          fileName,
+          formerGameIds: [gameId],
+          ids: {
+            deletedLibraryGameIds,
+            knownLibraryGameIds: new Set([...knownLibraryGameIds, gameId]),
+          },
+          shownFileName,
+          systemId: platform.id,
         }),
       );
     }
@@ -165,14 +158,15 @@ class ArchiveVisit {
     description: string,
     discImage?: DiscImage,
   ): Promise<void> {
-    const entryName = getEntryName(entryPath);
-    const ensureRom = () =>
+    const fileName = getEntryName(entryPath);
+    const shownFileName = nameArchivedGame(this.archiveName, fileName);
+    return this.addGame(shownFileName, description, systemId, () =>
       this.repository.ensureManagedRom({
         archive: this.archive,
-        deletedLibraryGameIds: this.deletedLibraryGameIds,
         discImage,
-        fallbackSourceKey: `${this.archivePath}#${entryPath}`,
-        fileName: entryName,
+        fileName,
+        ids: this.run.ids,
+        shownFileName,
         source: {
           kind: "archiveEntry",
           archiveKind: this.archive.reader.kind,
@@ -180,41 +174,25 @@ class ArchiveVisit {
           entryPath,
         },
         systemId,
-      });
-    return this.addGame(systemId, ensureRom, async (rom) => ({
-      description,
-      fileName: `${this.archiveName} :: ${entryName}`,
-      title: await resolveLibraryGameTitleFromRom(
-        rom.managedFilePath,
-        this.getTitleFileName(entryPath),
-        rom.keptSystemId ?? systemId,
-      ),
-    }));
+      }),
+    );
   }
 
   /** Without a game that can't be had, the rest of the archive goes on. */
   private async addGame(
-    probedSystemId: PlatformId,
-    ensureRom: () => Promise<ManagedRomImportResult | DeletedRom>,
-    describe: (
-      rom: ManagedRomImportResult,
-    ) => Promise<Pick<FoundGame, "description" | "fileName" | "title">>,
+    fileName: string,
+    description: string,
+    systemId: PlatformId,
+    ensureRom: () => Promise<ManagedRom | DeletedRom>,
   ): Promise<void> {
     try {
       const rom = await ensureRom();
       if ("deletedGameId" in rom) {
         this.findings.deletedGameIds.push(rom.deletedGameId);
-      } else {
-        const { gameId, managedFilePath, keptSystemId } = rom;
-        this.findings.games.push({
-          ...(await describe(rom)),
-          contentKey: await this.repository.resolveContentKeyForFilePath(managedFilePath),
-          gameId,
-          managedFilePath,
-          systemId: keptSystemId ?? probedSystemId,
-        });
-        this.findings.restsOnFilePaths.push(...rom.filePaths);
+        return;
       }
+      for (const gameId of rom.outgrownGameIds) this.run.outgrownGameIds.add(gameId);
+      this.findings.games.push(await describeGame(rom, { description, fileName, systemId }));
     } catch (error) {
       this.findings.problems.push(error as Error);
     }
@@ -232,12 +210,6 @@ class ArchiveVisit {
 
   private isUsed(entryPath: string): boolean {
     return this.usedEntryKeys.has(createArchiveEntryLookupKey(entryPath));
-  }
-
-  /** Disc images named by their serial say nothing; their archive's name does. */
-  private getTitleFileName(entryPath: string): string {
-    const entryName = getEntryName(entryPath);
-    return isSerialLikeDiscImageFileName(entryName) ? this.archiveName : entryName;
   }
 }
 

@@ -6,6 +6,7 @@ import {
 } from "../disc-images/descriptor-references.ts";
 import { listCompanionFilePaths } from "../disc-images/disc-image.ts";
 import { hasGameExtension, normalizeFileExtension } from "../file-extension.ts";
+import type { ManagedGame } from "../managed/managed-game.ts";
 import type { DesktopManagedRomRepository } from "../managed/managed-rom-repository.ts";
 import type { DesktopRomPlatformResolver } from "../platform-probe/rom-platform-resolver.ts";
 import { DesktopArchiveLibraryGameCollector } from "./archive-game-collector.ts";
@@ -13,7 +14,6 @@ import { findDescribedImage } from "./described-image.ts";
 import { listFilesWithin } from "./folder-walk.ts";
 import { GameFileCollector } from "./game-file-collector.ts";
 import { mapSideBySide } from "./map-side-by-side.ts";
-import { findOutgrownGames } from "./outgrown-games.ts";
 import type { DesktopLibraryScanMemory } from "./scan-memory.ts";
 import type { DesktopLibraryScanOptions } from "./scan-options.ts";
 import type { ScanRun } from "./scan-run.ts";
@@ -35,6 +35,7 @@ const isSheet = (filePath: string) => isDiscDescriptorFilePath(filePath) && !isP
 export class GameCollector {
   private readonly fileCollector: GameFileCollector;
   private readonly archiveCollector: DesktopArchiveLibraryGameCollector;
+  private readonly foundGames = new WeakMap<ManagedGame, FoundGame | undefined>();
 
   constructor(
     private readonly repository: DesktopManagedRomRepository,
@@ -50,13 +51,28 @@ export class GameCollector {
     );
   }
 
-  async collectManagedGames(run: ScanRun): Promise<FindingsByFilePath> {
-    const roms = await this.repository.listManagedRoms();
-    const romByFilePath = new Map(roms.map((rom) => [rom.managedFilePath, rom]));
-    return this.recallOrFind([...romByFilePath.keys()], run, async (filePath) => {
-      const rom = romByFilePath.get(filePath);
-      return rom ? this.fileCollector.findManagedGame(rom) : createFindings();
+  /** By id, as their copies alone tell them. Looks only at those that have changed. */
+  async listManagedGames(run: ScanRun): Promise<Map<string, FoundGame>> {
+    const all = [...(await this.repository.listGames()).values()];
+    const games = all.filter((game) => game.primaryFilePaths.length > 0);
+    const unknown = new Map(
+      games
+        .filter((game) => !this.foundGames.has(game))
+        .map((game) => [game.primaryFilePaths[0] ?? "", game]),
+    );
+    const findings = await this.recallOrFind([...unknown.keys()], run, async (filePath) => {
+      const game = unknown.get(filePath);
+      return game ? this.fileCollector.findManagedGame(game) : createFindings();
     });
+    for (const [filePath, game] of unknown) {
+      this.foundGames.set(game, findings.get(filePath)?.games[0]);
+    }
+    return new Map(
+      games.flatMap((game) => {
+        const found = this.foundGames.get(game);
+        return found ? [[game.gameId, { ...found, contentKey: game.contentKey }]] : [];
+      }),
+    );
   }
 
   /** Files that belong to the disc image of another one have no findings. */
@@ -81,10 +97,10 @@ export class GameCollector {
   ): Promise<FindingsByFilePath> {
     return visitDescriptorsFirst(filePaths, (someFilePaths) =>
       findSideBySide(someFilePaths, async (filePath) => {
-        const rom = await this.repository.resolveExistingManagedRom(filePath);
-        if (!rom) return this.importChosenFile(filePath, run, options);
-        const isTrack = await this.repository.isManagedDiscCompanionFilePath(filePath);
-        return isTrack ? createFindings() : this.fileCollector.findManagedGame(rom);
+        const game = await this.repository.findGameOfFile(filePath);
+        if (!game) return this.importChosenFile(filePath, run, options);
+        const isGame = game.primaryFilePaths.includes(path.resolve(filePath));
+        return isGame ? this.fileCollector.findManagedGame(game) : createFindings();
       }),
     );
   }
@@ -121,17 +137,21 @@ export class GameCollector {
     if (await this.isAnyStillWritten([filePath, ...companionFilePaths], run)) {
       return createFindings({ companionFilePaths });
     }
-    const findings = await this.importFile(filePath, run);
-    run.outgrownGames.push(...(await findOutgrownGames(filePath, findings, this.memory, run)));
+    const earlier = await this.memory.recallEarlier(filePath);
+    const formerGameIds = earlier?.games.map((game) => game.gameId);
+    const findings = await this.importFile(filePath, run, formerGameIds);
+    run.importedFiles += 1;
     return findings;
   }
 
-  private async importFile(filePath: string, run: ScanRun): Promise<SourceFindings> {
-    const findings = this.archiveReaderFactory.isSupportedArchivePath(filePath)
-      ? await this.archiveCollector.collectGamesWithinArchive(filePath, run.deletedLibraryGameIds)
-      : await this.fileCollector.importGame(filePath, run.deletedLibraryGameIds);
-    for (const game of findings.games) await this.rememberCopy(game, run);
-    return findings;
+  private importFile(
+    filePath: string,
+    run: ScanRun,
+    formerGameIds: readonly string[] = [],
+  ): Promise<SourceFindings> {
+    return this.archiveReaderFactory.isSupportedArchivePath(filePath)
+      ? this.archiveCollector.collectGamesWithinArchive(filePath, run)
+      : this.fileCollector.importGame(filePath, run, formerGameIds);
   }
 
   private async isAnyStillWritten(
@@ -140,14 +160,6 @@ export class GameCollector {
   ): Promise<boolean> {
     await stamps.load(filePaths);
     return isAnyFileStillWritten(filePaths.filter((filePath) => stamps.isFresh(filePath)));
-  }
-
-  /** Spares the look at the managed library from reading what was just written. */
-  private async rememberCopy(game: FoundGame, run: ScanRun): Promise<void> {
-    const filePath = game.managedFilePath;
-    const games = [await this.fileCollector.describeCopy(game)];
-    const findings = createFindings({ games, restsOnFilePaths: [filePath] });
-    await this.memory.remember(filePath, findings, run);
   }
 
   /** What the memory knows costs a look at the files' status; only the rest is read. */

@@ -1,11 +1,11 @@
 import path from "node:path";
-import type { PlatformId } from "@retrovane/shared/platform";
 import { listCompanionFilePaths } from "../disc-images/disc-image.ts";
 import { toReadableName } from "../disk-names.ts";
-import type { DesktopManagedRomRepository, ManagedRom } from "../managed/managed-rom-repository.ts";
+import type { ManagedGame } from "../managed/managed-game.ts";
+import type { DesktopManagedRomRepository } from "../managed/managed-rom-repository.ts";
 import type { DesktopRomPlatformResolver } from "../platform-probe/rom-platform-resolver.ts";
-import { resolveLibraryGameTitleFromRom } from "../rom-metadata/game-title.ts";
-import { createFindings, type FoundGame, type SourceFindings } from "./source-findings.ts";
+import type { ScanRun } from "./scan-run.ts";
+import { createFindings, describeGame, type SourceFindings } from "./source-findings.ts";
 
 /** Finds the games in single files: ROMs and disc images. */
 export class GameFileCollector {
@@ -17,77 +17,60 @@ export class GameFileCollector {
   /** Brings a file from outside the managed library into it. */
   async importGame(
     filePath: string,
-    deletedLibraryGameIds: ReadonlySet<string>,
+    run: ScanRun,
+    formerGameIds: readonly string[],
   ): Promise<SourceFindings> {
     const platform = await this.platformResolver.resolveFilePath(filePath);
     const companionFilePaths = await listCompanionFilePaths(filePath);
-    if (!platform) {
-      return createFindings({ restsOnFilePaths: [filePath, ...companionFilePaths] });
-    }
+    const restsOnFilePaths = [filePath, ...companionFilePaths];
+    if (!platform) return createFindings({ restsOnFilePaths });
+    const fileName = toReadableName(path.basename(filePath));
     try {
       const rom = await this.repository.ensureManagedRom({
         source: { kind: "file", filePath },
-        fileName: toReadableName(path.basename(filePath)),
-        fallbackSourceKey: filePath,
+        fileName,
+        formerGameIds,
+        ids: run.ids,
+        shownFileName: fileName,
         systemId: platform.id,
-        deletedLibraryGameIds,
       });
-      return "deletedGameId" in rom
-        ? createFindings({
-            companionFilePaths,
-            deletedGameIds: [rom.deletedGameId],
-            restsOnFilePaths: [filePath, ...companionFilePaths],
-          })
-        : createFindings({
-            games: [await this.describeGame(rom, platform.id, filePath)],
-            companionFilePaths,
-            restsOnFilePaths: rom.filePaths,
-          });
+      if ("deletedGameId" in rom) {
+        const deletedGameIds = [rom.deletedGameId];
+        return createFindings({ companionFilePaths, deletedGameIds, restsOnFilePaths });
+      }
+      for (const gameId of rom.outgrownGameIds) run.outgrownGameIds.add(gameId);
+      const description = describeFolder(filePath);
+      const game = await describeGame(rom, { description, fileName, systemId: platform.id });
+      return createFindings({ companionFilePaths, games: [game], restsOnFilePaths });
     } catch (error) {
       // A missing file may turn up under a name that differs in its letter case.
-      const filePaths = [filePath, ...companionFilePaths];
-      const restsOnFilePaths = [...new Set([...filePaths, ...filePaths.map(path.dirname)])];
-      return createFindings({ companionFilePaths, problems: [error as Error], restsOnFilePaths });
+      const folderPaths = restsOnFilePaths.map((each) => path.dirname(each));
+      return createFindings({
+        companionFilePaths,
+        problems: [error as Error],
+        restsOnFilePaths: [...new Set([...restsOnFilePaths, ...folderPaths])],
+      });
     }
   }
 
-  async findManagedGame(rom: ManagedRom): Promise<SourceFindings> {
-    const filePath = rom.managedFilePath;
+  /** What the copy alone tells. */
+  async findManagedGame(game: ManagedGame): Promise<SourceFindings> {
+    const { directoryPath, keptFileName, primaryFilePaths } = game;
+    const [managedFilePath = ""] = primaryFilePaths;
+    const restsOnFilePaths = [managedFilePath, directoryPath];
     const systemId =
-      rom.keptSystemId ?? (await this.platformResolver.resolveFilePath(filePath))?.id;
-    return createFindings({
-      games: systemId ? [await this.describeGame(rom, systemId, filePath)] : [],
-      restsOnFilePaths: [filePath],
-    });
-  }
-
-  /** What a scan finds in the managed copy of a game that it has just met elsewhere. */
-  async describeCopy(game: FoundGame): Promise<FoundGame> {
-    const { managedFilePath, systemId } = game;
-    return { ...game, ...(await describePlace(managedFilePath, managedFilePath, systemId)) };
-  }
-
-  private async describeGame(
-    { gameId, keptSystemId, managedFilePath }: ManagedRom,
-    probedSystemId: PlatformId,
-    filePath: string,
-  ): Promise<FoundGame> {
-    const systemId = keptSystemId ?? probedSystemId;
-    return {
-      ...(await describePlace(filePath, managedFilePath, systemId)),
-      contentKey: await this.repository.resolveContentKeyForFilePath(managedFilePath),
-      gameId,
-      managedFilePath,
+      game.keptSystemId ?? (await this.platformResolver.resolveFilePath(managedFilePath))?.id;
+    if (!systemId) return createFindings({ restsOnFilePaths });
+    const place = {
+      description: describeFolder(managedFilePath),
+      fileName: keptFileName ?? path.basename(managedFilePath),
       systemId,
     };
+    const found = await describeGame({ ...game, managedFilePath }, place);
+    return createFindings({ games: [found], restsOnFilePaths });
   }
 }
 
-async function describePlace(filePath: string, managedFilePath: string, systemId: PlatformId) {
-  const fileName = toReadableName(path.basename(filePath));
-  return {
-    description: `Managed from ${toReadableName(path.dirname(filePath))}.`,
-    fileName,
-    title: await resolveLibraryGameTitleFromRom(managedFilePath, fileName, systemId),
-  };
+function describeFolder(filePath: string): string {
+  return `Managed from ${toReadableName(path.dirname(filePath))}.`;
 }

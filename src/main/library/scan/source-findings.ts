@@ -1,8 +1,13 @@
 import type { PlatformId } from "@retrovane/shared/platform";
+import type { ManagedRom } from "../managed/managed-rom-repository.ts";
+import {
+  resolveLibraryGameTitleFromRom,
+  resolveTitleFileName,
+} from "../rom-metadata/game-title.ts";
 
 /** What a scan finds out about a game, before anything stored is laid over it. */
 export interface FoundGame {
-  /** Equal for games with the same content; absent for those too large to compare. */
+  /** Equal for games with the same content; absent as long as that isn't known. */
   contentKey?: string;
   description: string;
   fileName: string;
@@ -36,4 +41,16 @@ export function createFindings(findings: Partial<SourceFindings> = {}): SourceFi
     restsOnFilePaths: [],
     ...findings,
   };
+}
+
+/** `place` is where the game was found; what was kept with its copy counts more. */
+export async function describeGame(
+  rom: Pick<ManagedRom, "gameId" | "keptSystemId" | "managedFilePath"> & { contentKey?: string },
+  place: Pick<FoundGame, "description" | "fileName" | "systemId">,
+): Promise<FoundGame> {
+  const { contentKey, gameId, managedFilePath } = rom;
+  const systemId = rom.keptSystemId ?? place.systemId;
+  const titleFileName = resolveTitleFileName(place.fileName);
+  const title = await resolveLibraryGameTitleFromRom(managedFilePath, titleFileName, systemId);
+  return { ...place, contentKey, gameId, managedFilePath, systemId, title };
 }

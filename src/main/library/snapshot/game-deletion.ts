@@ -18,23 +18,27 @@ export function resolveDeleteLibraryGameTargets(
   return [{ id: requestedId, source: game?.source }];
 }
 
-/** Removes what the library has of the games, and keeps scans from bringing them back. */
+/** Removes what the library has of the games, and keeps them from coming back under any name. */
 export async function deleteGames(
   targets: readonly DeletionTarget[],
   services: DesktopLibrarySnapshotServices,
+  leaveOut: (libraryGameIds: readonly string[]) => void,
 ): Promise<void> {
-  const gameIds = targets.map(({ id }) => id);
+  const { repository } = services;
   const { duplicateDetectionEnabled } = (await services.settingsFile.read()).appSettings.library;
-  // A duplicate would take the deleted game's place. Its files stay, should it be imported again.
-  const duplicateIds = duplicateDetectionEnabled
-    ? await services.scanner.listDuplicateGameIds(gameIds)
-    : [];
-  const markDeleted = () => services.metadataFile.deleteMany([...gameIds, ...duplicateIds]);
-  await services.repository.rememberContent(gameIds);
+  const shownIds = targets.map(({ id }) => id);
+  // Hidden copies would take the deleted game's place.
+  const gameIds = duplicateDetectionEnabled
+    ? await repository.listEqualGameIds(shownIds)
+    : shownIds;
+  const deletedIds = [...gameIds, ...(await repository.readContentKeys(gameIds))];
+  leaveOut(deletedIds);
+  const markDeleted = () => services.metadataFile.deleteMany(deletedIds);
   const isMarked = await markDeleted().catch(() => false);
   for (const id of gameIds) {
     await services.assetDeletionService.deleteGameAssets({ libraryGameId: id });
   }
+  await repository.removeGames(gameIds);
   // A full disk has room for the record only now.
   if (!isMarked) await markDeleted();
   for (const id of gameIds) {

@@ -1,83 +1,149 @@
 import type { DesktopLibrarySnapshot, LibraryGame } from "@retrovane/shared/library";
 import type { DesktopSettingsFile } from "../../settings/settings-file.ts";
+import type { DesktopLibraryChanges } from "../library-changes.ts";
+import { compareByPath } from "../scan/library-order.ts";
 import type { DesktopLibraryScanner } from "../scan/library-scanner.ts";
-import {
-  createDesktopLibraryScanOptions,
-  type DesktopLibraryScanOptions,
-} from "../scan/scan-options.ts";
+import { createDesktopLibraryScanOptions } from "../scan/scan-options.ts";
+import type { ScanRun } from "../scan/scan-run.ts";
+import type { FindingsByFilePath, FoundGame } from "../scan/source-findings.ts";
+import type { LibraryAssembler } from "./library-assembler.ts";
 import type { DesktopLibraryRuntimeSettingsResolver } from "./runtime-settings.ts";
 
-/** Scans the library when something has changed, and otherwise gives the last scan's snapshot. */
+/** While much is copied, what has arrived is shown this often. */
+const progressMs = 3_000;
+
+/**
+ * Gives the library as it is known, at once. The watch folders are looked through beside that: what
+ * is new there may take hours to copy.
+ */
 export class DesktopLibrarySnapshotReader {
-  /** The newest scan, unless something has changed since it began. */
-  private currentScan: Promise<DesktopLibrarySnapshot> | undefined;
-  private isCurrentScanWaiting = false;
-  private lastStep: Promise<unknown> = Promise.resolve();
-  private runningScan = new AbortController();
+  private snapshot: Promise<DesktopLibrarySnapshot> | undefined;
+  private readonly findingsByFolder = new Map<string, FindingsByFilePath>();
+  private lastLook: Promise<void> = Promise.resolve();
+  private currentLook = new AbortController();
+  private currentRun: ScanRun | undefined;
 
   constructor(
     private readonly scanner: DesktopLibraryScanner,
+    private readonly assembler: LibraryAssembler,
     private readonly settingsFile: DesktopSettingsFile,
     private readonly runtimeSettings: DesktopLibraryRuntimeSettingsResolver,
-  ) {}
-
-  async getSnapshot(): Promise<DesktopLibrarySnapshot> {
-    const scan = this.joinScan();
-    const snapshot = await scan;
-    // Overtaken scans are repeated once: under constant change, too, everyone gets an answer.
-    return scan === this.currentScan ? snapshot : this.joinScan();
+    private readonly changes: DesktopLibraryChanges,
+  ) {
+    changes.subscribe(() => {
+      this.snapshot = undefined;
+    });
   }
 
-  invalidate(): void {
-    if (!this.isCurrentScanWaiting) this.currentScan = undefined;
-  }
-
-  /** Begins a running scan anew: it may be copying a watch folder that was chosen by mistake. */
-  restart(): void {
-    this.runningScan.abort();
+  getSnapshot(): Promise<DesktopLibrarySnapshot> {
+    if (this.snapshot) return this.snapshot;
+    const snapshot = this.createSnapshot();
+    this.snapshot = snapshot;
+    snapshot.catch(() => {
+      if (this.snapshot === snapshot) this.snapshot = undefined;
+    });
+    return snapshot;
   }
 
   /** Every game of the library, also discs that their sets hide, and duplicates. */
   async readSingleDiscs(): Promise<LibraryGame[]> {
-    const { libraryGames } = await this.runBetweenScans(() =>
-      this.scanLibrary({ discSetResolutionEnabled: false, duplicateDetectionEnabled: false }),
+    const { games } = await this.findGames();
+    return this.assembler.assemble(games, {
+      discSetResolutionEnabled: false,
+      duplicateDetectionEnabled: false,
+    });
+  }
+
+  /**
+   * Brings in what is new in the watch folders, and announces it. A look that goes on ends early: it
+   * may be copying a folder that was chosen by mistake.
+   */
+  async lookThroughWatchFolders(): Promise<void> {
+    this.currentLook.abort();
+    this.currentLook = new AbortController();
+    const { signal } = this.currentLook;
+    const look = this.lastLook.then(() => (signal.aborted ? undefined : this.look(signal)));
+    this.lastLook = look.catch(() => {});
+    await look;
+    if (signal.aborted) await this.lastLook;
+  }
+
+  /** The games that lie in the watch folders. */
+  listWatchedGameIds(): Set<string> {
+    return new Set(
+      [...this.findingsByFolder.values()].flatMap((findings) =>
+        listGames(findings).map((game) => game.gameId),
+      ),
     );
-    return libraryGames;
   }
 
-  /** For work that a scan would disturb; it must not wait for a snapshot. */
-  runBetweenScans<Result>(work: () => Promise<Result>): Promise<Result> {
-    const result = this.lastStep.then(work);
-    this.lastStep = result.catch(() => {});
-    return result;
+  /** Keeps a look that goes on from bringing deleted games back. */
+  leaveOut(libraryGameIds: readonly string[]): void {
+    for (const id of libraryGameIds) this.currentRun?.ids.deletedLibraryGameIds.add(id);
   }
 
-  private joinScan(): Promise<DesktopLibrarySnapshot> {
-    if (this.currentScan) return this.currentScan;
-    const scan = this.runBetweenScans(() => {
-      this.isCurrentScanWaiting = false;
-      return this.scanLibrary();
-    });
-    this.currentScan = scan;
-    this.isCurrentScanWaiting = true;
-    scan.catch(() => {
-      if (this.currentScan === scan) this.currentScan = undefined;
-    });
-    return scan;
-  }
-
-  private async scanLibrary(
-    options: DesktopLibraryScanOptions = {},
-  ): Promise<DesktopLibrarySnapshot> {
-    this.runningScan = new AbortController();
-    const { signal } = this.runningScan;
+  private async look(signal: AbortSignal): Promise<void> {
     const settings = await this.settingsFile.read();
-    const { watchFolderPaths } = await this.runtimeSettings.createRuntimeSettingsRecord(settings);
-    const snapshot = await this.scanner.scan(watchFolderPaths, settings.importedSourcePaths, {
-      ...createDesktopLibraryScanOptions(settings),
-      ...options,
-      signal,
-    });
-    return signal.aborted ? this.scanLibrary(options) : snapshot;
+    const options = createDesktopLibraryScanOptions(settings);
+    const run = await this.scanner.startRun(signal);
+    this.currentRun = run;
+    let announcedFiles = 0;
+    const progress = setInterval(() => {
+      if (run.importedFiles === announcedFiles) return;
+      announcedFiles = run.importedFiles;
+      this.changes.notifyChanged();
+    }, progressMs);
+    try {
+      for (const folderPath of await this.listWatchFolderPaths()) {
+        const findings = await this.scanner.lookThroughFolder(folderPath, run, options);
+        if (signal.aborted) return;
+        this.findingsByFolder.set(folderPath, findings);
+      }
+      await this.scanner.finishRun(run, this.listWatchedGameIds());
+    } finally {
+      clearInterval(progress);
+      this.changes.notifyChanged();
+    }
   }
+
+  private async createSnapshot(): Promise<DesktopLibrarySnapshot> {
+    const { appSettings, importedSourcePaths } = await this.settingsFile.read();
+    const { games, watchFolders } = await this.findGames();
+    const libraryGames = await this.assembler.assemble(games, {
+      discSetResolutionEnabled: true,
+      duplicateDetectionEnabled: appSettings.library.duplicateDetectionEnabled,
+    });
+    return {
+      featuredGameId: libraryGames[0]?.id ?? null,
+      importedSources: importedSourcePaths
+        .map((path) => ({ gameCount: 0, path }))
+        .sort(compareByPath),
+      libraryGames,
+      watchFolders: watchFolders.sort(compareByPath),
+    };
+  }
+
+  /** A game that lies in a watch folder is described by its place there. */
+  private async findGames() {
+    const games = await this.scanner.listManagedGames();
+    const watchFolders = [];
+    for (const path of await this.listWatchFolderPaths()) {
+      const findings = this.findingsByFolder.get(path) ?? (await this.scanner.recallFolder(path));
+      const watchedGames = listGames(findings).filter((game) => games.has(game.gameId));
+      for (const { description, fileName, gameId, title } of watchedGames) {
+        games.set(gameId, { ...(games.get(gameId) as FoundGame), description, fileName, title });
+      }
+      watchFolders.push({ gameCount: watchedGames.length, path });
+    }
+    return { games, watchFolders };
+  }
+
+  private async listWatchFolderPaths(): Promise<string[]> {
+    const settings = await this.settingsFile.read();
+    return (await this.runtimeSettings.createRuntimeSettingsRecord(settings)).watchFolderPaths;
+  }
+}
+
+function listGames(findings: FindingsByFilePath): FoundGame[] {
+  return [...findings.values()].flatMap(({ games }) => games);
 }

@@ -68,13 +68,10 @@ const watchFolder = () => at("user-data/watch-folder");
 const watch = (files: TestFiles) => writeOldFiles(watchFolder(), files);
 const readSevenZip = async (files: TestFiles) =>
   readFile(await createSevenZip(at("some.7z"), files));
-const scan = () => {
-  library.watchService.notifyChanged();
-  return library.snapshotService.getSnapshot();
-};
+const scan = () => library.scan();
 const restart = () => {
   library = startTestLibrary();
-  return library.snapshotService.getSnapshot();
+  return library.scan();
 };
 const importFiles = (...names: string[]) =>
   library.snapshotService.addImportedSourcePaths(names.map(at));
@@ -124,6 +121,23 @@ describe("the same game from several places", () => {
       title: "My game",
     });
     expect(list(await importFiles("Game.7z"))).toEqual(["gba My game"]);
+  });
+
+  it("stays as edited when a disc is renamed and gets a sheet", async () => {
+    await watch({ "Game.bin": "PLAYSTATION" });
+    const [game] = (await scan()).libraryGames as [LibraryGame];
+    const update = { ...game, libraryGameId: game.id, title: "My game" };
+    await library.snapshotService.updateLibraryGameMetadata(update);
+    await rename(path.join(watchFolder(), "Game.bin"), path.join(watchFolder(), "New.bin"));
+    await watch({ "New.cue": cue("New.bin") });
+    expect(list(await scan())).toEqual(["ps1 My game"]);
+    expect(list(await restart())).toEqual(["ps1 My game"]);
+  });
+
+  it("keeps the name that only its archive told", async () => {
+    await createZip(at("Saga (USA).zip"), { "SLUS_012.34.bin": "PLAYSTATION" });
+    expect(list(await importFiles("Saga (USA).zip"))).toEqual(["ps1 Saga"]);
+    expect(list(await restart())).toEqual(["ps1 Saga"]);
   });
 
   it("is one game when it is too large for an id of its content", async () => {
@@ -224,11 +238,11 @@ describe("games on discs", () => {
       "Game.bin": "PLAYSTATION",
       "Set.m3u": "Disc.cue\n",
       "Disc.cue": cue("Disc.bin"),
-      "Disc.bin": "PLAYSTATION",
-      "Rest (Track 1).bin": "PLAYSTATION",
+      "Disc.bin": "PLAYSTATION, set",
+      "Rest (Track 1).bin": "PLAYSTATION, rest",
     });
     expect(list(await scan())).toEqual(["ps1 Game", "ps1 Set"]);
-    await writeFiles(folder, { "Hand.cue": cue("Hand.bin"), "Hand.bin": "PLAYSTATION" });
+    await writeFiles(folder, { "Hand.cue": cue("Hand.bin"), "Hand.bin": "PLAYSTATION, hand" });
     expect(list(await importFiles("Hand.bin", "Hand.cue"))).toEqual([
       "ps1 Game",
       "ps1 Hand",
@@ -243,7 +257,7 @@ it("deletes of a disc image what the user chose, and nothing of the library itse
     "Chosen.cue": cue("Chosen.bin"),
     "Chosen.bin": "PLAYSTATION",
     "Half.cue": cue("Half.bin"),
-    "Half.bin": "PLAYSTATION",
+    "Half.bin": "PLAYSTATION, half",
   });
   const { libraryGames } = await importFiles("Chosen.cue", "Chosen.bin", "Half.cue");
   expect(Object.keys(await readFiles(folder)).filter((name) => !name.includes("/"))).toEqual([
@@ -459,6 +473,28 @@ describe("a deleted game", () => {
     expect(list(await deleteFirst())).toEqual([]);
   });
 
+  it("doesn't come back with metadata that was on the way", async () => {
+    await watch({ "Game.gba": "game" });
+    const [game] = (await scan()).libraryGames as [LibraryGame];
+    await deleteFirst();
+    const late = { ...game, libraryGameId: game.id, title: "Found" };
+    await library.snapshotService.updateLibraryGameMetadata(late);
+    expect(list(await scan())).toEqual([]);
+  });
+
+  it("frees every copy that an earlier version made, and stays away under another name", async () => {
+    const [one = "", two = ""] = ["a", "b"].map((letter) => letter.repeat(40));
+    await writeFiles(library.paths.romsDirectoryPath, {
+      [`${one}/Game.gba`]: "game",
+      [`${two}/Game.gba`]: "game",
+    });
+    await watch({ "Renamed.gba": "game" });
+    expect(list(await deleteFirst())).toEqual([]);
+    expect(await readFiles(library.paths.romsDirectoryPath)).toEqual({});
+    await rename(path.join(watchFolder(), "Renamed.gba"), path.join(watchFolder(), "Again.gba"));
+    expect(list(await restart())).toEqual([]);
+  });
+
   it("doesn't come back disc by disc", async () => {
     await watch({ "Game.7z": await readSevenZip({ ...disc(1), ...disc(2) }) });
     expect(list(await deleteFirst())).toEqual([]);
@@ -566,10 +602,38 @@ it("shows a game in a watch folder by itself once it is copied, not before", asy
   expect(list(await scan())).toEqual([]);
   await copying;
   changed.mockClear();
-  await expect.poll(() => changed).toHaveBeenCalled();
-  const { libraryGames } = await library.snapshotService.getSnapshot();
+  const listGames = async () => (await library.snapshotService.getSnapshot()).libraryGames;
+  await expect.poll(listGames, { timeout: 5_000 }).toHaveLength(1);
+  expect(changed).toHaveBeenCalled();
+  const libraryGames = await listGames();
   expect(await readGame(libraryGames[0] as LibraryGame)).toEqual({ "Game.nes": "part".repeat(6) });
-  expect(libraryGames).toHaveLength(1);
+});
+
+it("shows what it has at once, while a watch folder is still copied", async () => {
+  await watch({ "One.gba": "one" });
+  await scan();
+  await watch({ "Two.gba": "two" });
+  library = startTestLibrary();
+  const changed = vi.fn();
+  library.snapshotService.subscribeToChanges(changed);
+  let copy = () => {};
+  const copying = new Promise<void>((resolve) => {
+    copy = resolve;
+  });
+  const { ensureManagedRom } = DesktopManagedRomRepository.prototype;
+  const ensureRom = vi.spyOn(DesktopManagedRomRepository.prototype, "ensureManagedRom");
+  onTestFinished(() => ensureRom.mockRestore());
+  ensureRom.mockImplementationOnce(async function (this: DesktopManagedRomRepository, request) {
+    await copying;
+    return ensureManagedRom.call(this, request);
+  });
+  const looking = library.snapshotService.lookThroughWatchFolders();
+  expect(list(await library.snapshotService.getSnapshot())).toEqual(["gba One"]);
+  expect(changed).not.toHaveBeenCalled();
+  copy();
+  await looking;
+  expect(changed).toHaveBeenCalled();
+  expect(list(await library.snapshotService.getSnapshot())).toEqual(["gba One", "gba Two"]);
 });
 
 it("makes one game of a copy that paused for long, and none of an empty file", async () => {
@@ -612,19 +676,6 @@ it("finds games that couldn't be read while the network was away", async () => {
   readPrefix.mockRestore();
   openArchive.mockRestore();
   expect(list(await scan())).toEqual(["psp Disc", "gba Zipped"]);
-});
-
-it("keeps a track's game when the track lies elsewhere without a sheet, too", async () => {
-  await watch({ "Game.bin": "PLAYSTATION", "old/Game.bin": "PLAYSTATION" });
-  await scan();
-  await watch({ "Game.cue": cue("Game.bin") });
-  const { libraryGames } = await scan();
-  expect(await Promise.all(libraryGames.map(readGame))).toEqual(
-    expect.arrayContaining([
-      { "Game.bin": "PLAYSTATION" },
-      { "Game.bin": "PLAYSTATION", "Game.cue": cue("Game.bin") },
-    ]),
-  );
 });
 
 it("keeps games that a playlist names without being their disc image", async () => {
@@ -707,7 +758,7 @@ it("stops copying from a watch folder that the user removes", async () => {
     await vi.waitFor(() => expect(refreshWatching).toHaveBeenCalled());
     throw new Error("not copied");
   });
-  const scanned = library.snapshotService.getSnapshot();
+  const scanned = scan();
   await vi.waitFor(() => expect(ensureRom).toHaveBeenCalled());
   expect((await library.snapshotService.removeWatchFolder(at("wrong"))).watchFolders).toHaveLength(
     1,

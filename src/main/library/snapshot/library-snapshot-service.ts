@@ -16,6 +16,7 @@ import type { DesktopArchiveReaderFactory } from "../archive/archive-reader-fact
 import type { DesktopLibraryGameAssetDeletionService } from "../cleanup/game-asset-deletion-service.ts";
 import type { DesktopLibraryGameDiscSetFile } from "../disc-sets/disc-set-file.ts";
 import { restoreDiskPath } from "../disk-names.ts";
+import type { DesktopLibraryChanges } from "../library-changes.ts";
 import type { DesktopManagedRomRepository } from "../managed/managed-rom-repository.ts";
 import type { DesktopLibraryGameMetadataFile } from "../metadata/game-metadata-file.ts";
 import type { DesktopLibraryGamePlayMetricsFile } from "../play-metrics/play-metrics-file.ts";
@@ -31,6 +32,7 @@ import type {
 } from "../watching/selection-dialogs.ts";
 import { deleteGames, resolveDeleteLibraryGameTargets } from "./game-deletion.ts";
 import { throwProblems } from "./import-problems.ts";
+import { LibraryAssembler } from "./library-assembler.ts";
 import { DesktopLibrarySnapshotReader } from "./library-snapshot-reader.ts";
 import { deleteOriginalFiles } from "./original-files.ts";
 import { DesktopLibraryRuntimeSettingsResolver } from "./runtime-settings.ts";
@@ -39,6 +41,7 @@ import { dedupePaths, withoutPaths } from "./stored-paths.ts";
 export interface DesktopLibrarySnapshotServices {
   archiveReaderFactory: DesktopArchiveReaderFactory;
   assetDeletionService: DesktopLibraryGameAssetDeletionService;
+  changes: DesktopLibraryChanges;
   discSetFile: DesktopLibraryGameDiscSetFile;
   importedSourceSelectionDialog: ImportedSourceSelectionDialog;
   launchPreferencesFile: DesktopLibraryGameLaunchPreferencesFile;
@@ -60,20 +63,33 @@ export class DesktopLibrarySnapshotService {
 
   // Metadata lookups and artwork imports join here: a lookup queue that is told of every new game.
   constructor(private readonly services: DesktopLibrarySnapshotServices) {
-    const { projectWatchFolderService, scanner, settingsFile, watchService } = services;
+    const { changes, projectWatchFolderService, repository, scanner, settingsFile } = services;
     this.runtimeSettings = new DesktopLibraryRuntimeSettingsResolver(projectWatchFolderService);
-    this.reader = new DesktopLibrarySnapshotReader(scanner, settingsFile, this.runtimeSettings);
-    watchService.subscribe(() => this.reader.invalidate());
+    this.reader = new DesktopLibrarySnapshotReader(
+      scanner,
+      new LibraryAssembler(services, repository.getPathResolver()),
+      settingsFile,
+      this.runtimeSettings,
+      changes,
+    );
   }
 
+  /** Until all of it is there, the library shows what it had before. */
   async initializeWatching(): Promise<void> {
+    const firstLook = this.lookThroughWatchFolders();
     await this.refreshWatching(await this.services.settingsFile.read());
-    // Nobody watched while the first scan ran.
-    this.services.watchService.notifyChanged();
+    await firstLook;
+    // Nobody watched while the first look went on.
+    await this.lookThroughWatchFolders();
+  }
+
+  /** To be called when files in the watch folders have changed, or which of them count. */
+  lookThroughWatchFolders(): Promise<void> {
+    return this.reader.lookThroughWatchFolders();
   }
 
   subscribeToChanges(listener: () => void): () => void {
-    return this.services.watchService.subscribe(listener);
+    return this.services.changes.subscribe(listener);
   }
 
   /** Waits for the imports that were asked for before. */
@@ -127,7 +143,7 @@ export class DesktopLibrarySnapshotService {
     if (systemId !== undefined) requireSupportedSystem(systemId);
     const game = await this.findGame(libraryGameId);
     if (!game || !systemId || game.systemId === systemId) {
-      await this.services.metadataFile.update(payload);
+      await this.services.metadataFile.updateManyUnlessDeleted([payload]);
       return this.announceChange();
     }
     return this.moveToSystem(game, payload);
@@ -192,10 +208,9 @@ export class DesktopLibrarySnapshotService {
       libraryGameId,
     );
     try {
-      // A scan that began before would copy the game anew from its watch folder.
-      await this.reader.runBetweenScans(() => deleteGames(targets, this.services));
+      await deleteGames(targets, this.services, (ids) => this.reader.leaveOut(ids));
     } finally {
-      this.services.watchService.notifyChanged();
+      this.services.changes.notifyChanged();
     }
     return this.getSnapshot();
   }
@@ -204,7 +219,11 @@ export class DesktopLibrarySnapshotService {
     await this.services.metadataFile.restoreDeletedLibraryGameIds(libraryGameIds);
   }
 
-  refreshAfterExternalLibraryMutation(): Promise<DesktopLibrarySnapshot> {
+  /** To be called when others have changed the library's files, with how it was before. */
+  refreshAfterExternalLibraryMutation(
+    _before: DesktopLibrarySnapshot,
+  ): Promise<DesktopLibrarySnapshot> {
+    this.services.repository.refresh();
     return this.announceChange();
   }
 
@@ -212,11 +231,12 @@ export class DesktopLibrarySnapshotService {
   private async importFiles(chosenPaths: readonly string[]): Promise<DesktopLibrarySnapshot> {
     const filePaths = await Promise.all(chosenPaths.map(restoreDiskPath));
     const settings = await this.services.settingsFile.read();
-    const findings = await this.services.scanner.importFiles(
-      filePaths,
-      createDesktopLibraryScanOptions(settings),
-    );
+    const { scanner } = this.services;
+    const run = await scanner.startRun();
+    const options = createDesktopLibraryScanOptions(settings);
+    const findings = await scanner.importFiles(filePaths, run, options);
     try {
+      await scanner.finishRun(run, this.reader.listWatchedGameIds());
       await this.recordImport(findings);
       if (settings.appSettings.library.deleteSourceFilesAfterImport) {
         await deleteOriginalFiles(filePaths, findings, this.services).catch((error) =>
@@ -224,7 +244,7 @@ export class DesktopLibrarySnapshotService {
         );
       }
     } finally {
-      this.services.watchService.notifyChanged();
+      this.services.changes.notifyChanged();
     }
     const snapshot = await this.reader.getSnapshot();
     throwProblems(findings);
@@ -234,7 +254,7 @@ export class DesktopLibrarySnapshotService {
   private async recordImport(findings: FindingsByFilePath): Promise<void> {
     const games = [...findings.values()].flatMap((source) => source.games);
     await this.services.metadataFile.restoreDeletedLibraryGameIds(
-      games.map(({ gameId }) => gameId),
+      games.flatMap(({ contentKey = [], gameId }) => [gameId].concat(contentKey)),
     );
     await this.services.settingsFile.update((record) => ({
       ...record,
@@ -253,7 +273,8 @@ export class DesktopLibrarySnapshotService {
       throw new Error("Detach this game from its disc set before changing the system.");
     }
     const { discSetFile, launchPreferencesFile, metadataFile } = this.services;
-    await metadataFile.update({ ...payload, remoteMetadata: null, remoteMetadataCache: null });
+    const update = { ...payload, remoteMetadata: null, remoteMetadataCache: null };
+    await metadataFile.updateManyUnlessDeleted([update]);
     await launchPreferencesFile.delete(game.id);
     await discSetFile.deleteLibraryGameReferences([game.id]);
     return this.announceChange();
@@ -264,14 +285,13 @@ export class DesktopLibrarySnapshotService {
     return libraryGames.find((game) => game.id === libraryGameId);
   }
 
-  /** The caller shows the returned snapshot itself, so nobody is told. */
   private async changeSettings(
     change: (settings: DesktopSettingsRecord) => DesktopSettingsRecord,
   ): Promise<DesktopLibrarySnapshot> {
     const settings = await this.services.settingsFile.update(change);
-    this.reader.restart();
+    const look = this.lookThroughWatchFolders();
     await this.refreshWatching(settings);
-    this.reader.invalidate();
+    await look;
     return this.getSnapshot();
   }
 
@@ -282,7 +302,7 @@ export class DesktopLibrarySnapshotService {
   }
 
   private announceChange(): Promise<DesktopLibrarySnapshot> {
-    this.services.watchService.notifyChanged();
+    this.services.changes.notifyChanged();
     return this.getSnapshot();
   }
 }

@@ -43,7 +43,7 @@ async function findDisposableFiles(
   findings: FindingsByFilePath,
   services: OriginalFilesServices,
 ): Promise<Map<string, FileVersion>> {
-  const keptGameIds = await services.scanner.listManagedGameIds();
+  const keptGames = await services.scanner.listManagedGames();
   const disposable = new Map<string, FileVersion>();
   const needed = new Set<string>();
   for (const [filePath, { companionFilePaths, games, problems }] of findings) {
@@ -57,7 +57,7 @@ async function findDisposableFiles(
     const isWhollyKept =
       games.length > 0 &&
       problems.length === 0 &&
-      games.every((game) => keptGameIds.has(game.gameId)) &&
+      games.every((game) => keptGames.has(game.gameId)) &&
       (await areAllFiles(references)) &&
       (await isContentKept(originals, games, services));
     for (const [index, original] of originals.entries()) {

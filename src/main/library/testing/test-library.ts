@@ -24,6 +24,11 @@ export function startTestLibrary() {
     changeWatchFolders: (watchFolderPaths: string[]) =>
       settingsFile.update((record) => ({ ...record, watchFolderPaths })),
     paths: pathResolver.getPaths(),
+    /** With everything that lies in the watch folders now. */
+    scan: async () => {
+      await library.snapshotService.lookThroughWatchFolders();
+      return library.snapshotService.getSnapshot();
+    },
     settingsFile,
     changeLibrarySettings: (changes: Partial<DesktopAppSettingsSnapshot["library"]>) =>
       settingsFile.update((record) => ({

@@ -17,8 +17,7 @@ beforeEach(async () => {
   folder = await createTestFolder({ "a/old.nes": "old", "b/old.nes": "old" });
   userData.path = path.join(folder, "a/user-data");
   listener.mockReset();
-  service = new DesktopLibraryWatchService(new DesktopManagedLibraryPathResolver());
-  service.subscribe(listener);
+  service = new DesktopLibraryWatchService(new DesktopManagedLibraryPathResolver(), listener);
   onTestFinished(() => service.stopWatching());
 });
 

@@ -18,9 +18,8 @@ interface WatchedFolder {
   identity: string | undefined;
 }
 
-/** Tells its listeners that the library may look different now. */
+/** Sees when files in the watch folders change. */
 export class DesktopLibraryWatchService {
-  private readonly listeners = new Set<() => void>();
   private debounceTimer: NodeJS.Timeout | undefined;
   private presenceTimer: NodeJS.Timeout | undefined;
   private refreshes: Promise<void> = Promise.resolve();
@@ -28,16 +27,10 @@ export class DesktopLibraryWatchService {
   private watchFolderPaths: readonly string[] = [];
   private watchedFolders: WatchedFolder[] = [];
 
-  constructor(private readonly pathResolver: DesktopManagedLibraryPathResolver) {}
-
-  subscribe(listener: () => void): () => void {
-    this.listeners.add(listener);
-    return () => this.listeners.delete(listener);
-  }
-
-  notifyChanged(): void {
-    for (const listener of this.listeners) listener();
-  }
+  constructor(
+    private readonly pathResolver: DesktopManagedLibraryPathResolver,
+    private readonly onFilesChanged: () => void,
+  ) {}
 
   /** Completes when every change from now on will be noticed. The last call decides. */
   refreshWatching({ watchFolderPaths }: { watchFolderPaths: readonly string[] }): Promise<void> {
@@ -116,7 +109,7 @@ export class DesktopLibraryWatchService {
 
   private signalSoon(): void {
     clearTimeout(this.debounceTimer);
-    this.debounceTimer = setTimeout(() => this.notifyChanged(), libraryWatcherDebounceMs);
+    this.debounceTimer = setTimeout(this.onFilesChanged, libraryWatcherDebounceMs);
   }
 }
 

@@ -1,0 +1,190 @@
+import path from "node:path";
+import {
+  defaultPlatformDescriptors,
+  resolvePlatformForFileName,
+  supportsLibraryDiscSets,
+} from "@retrovane/shared/platform";
+import { sliceForOthers } from "../../slices.ts";
+import { sampleFile } from "../file-content.ts";
+import type { DesktopManagedRomContentHasher } from "./content-hasher.ts";
+import { type ManagedGame, readManagedGame } from "./managed-game.ts";
+import { listGameDirectoryPaths } from "./managed-game-folder.ts";
+import { isManagedLibraryGameId } from "./managed-library-game-id.ts";
+import type { DesktopManagedLibraryPathResolver } from "./managed-library-paths.ts";
+
+/** Smaller files are read sooner than samples of them are compared. */
+export const smallFileByteLength = 4 * 1024 * 1024;
+
+interface ComparedFile {
+  filePath: string;
+  size: number;
+  isStaged?: boolean;
+}
+
+/** The games of the managed library, in memory: while this process runs, nobody else changes them. */
+export class ManagedGames {
+  private games?: Promise<Map<string, ManagedGame>>;
+  private readonly gameIdByContentKey = new Map<string, string>();
+  /** Those with files whose content isn't known yet. */
+  private readonly unreadGameIds = new Set<string>();
+
+  constructor(
+    private readonly pathResolver: DesktopManagedLibraryPathResolver,
+    private readonly hasher: DesktopManagedRomContentHasher,
+  ) {}
+
+  /** By id, also those that are gone. */
+  list(): Promise<ReadonlyMap<string, ManagedGame>> {
+    return this.load();
+  }
+
+  /** To be called after somebody else has changed the folders. */
+  forget(): void {
+    this.games = undefined;
+  }
+
+  /** Without files when there is no such game yet. */
+  async find(gameId: string): Promise<ManagedGame> {
+    const { romsDirectoryPath } = this.pathResolver.getPaths();
+    const known = (await this.list()).get(gameId);
+    return known ?? readManagedGame(path.join(romsDirectoryPath, gameId), [], this.hasher);
+  }
+
+  /** To be called when the game's folder has changed. */
+  async refresh(gameId: string): Promise<ManagedGame> {
+    const { directoryPath, files } = await this.find(gameId);
+    const formerPaths = files.map((file) => file.relativePath);
+    const game = await readManagedGame(directoryPath, formerPaths, this.hasher);
+    this.put(game, await this.load());
+    return game;
+  }
+
+  /** The game that has this content or, where some or all of it is lost, had it. */
+  async findByContent(
+    contentKey: string,
+    files: readonly ComparedFile[],
+  ): Promise<ManagedGame | undefined> {
+    const find = async () => {
+      const game = (await this.load()).get(this.gameIdByContentKey.get(contentKey) ?? "");
+      return game?.contentKey === contentKey ? game : undefined;
+    };
+    return (await find()) ?? (await this.readLikelyGames(files).then(find));
+  }
+
+  /** The game with its duplicates, which older versions made. */
+  async listEqualGames(gameId: string): Promise<ManagedGame[]> {
+    const game = await this.readContent(gameId);
+    if (!game.contentKey) return [game];
+    await this.readLikelyGames(game.content);
+    return [...(await this.load()).values()].filter(
+      ({ contentKey, primaryFilePaths }) =>
+        contentKey === game.contentKey && primaryFilePaths.length > 0,
+    );
+  }
+
+  /** With the key of its content, though that takes reading it. */
+  async readContent(gameId: string): Promise<ManagedGame> {
+    const game = await this.find(gameId);
+    if (game.contentKey || game.content.length === 0) return game;
+    for (const { filePath, hash, isWhole } of game.content) {
+      if (isWhole && !hash) await this.hasher.readContentHash(filePath);
+    }
+    return this.refresh(gameId);
+  }
+
+  /** So that the game's large files can be told from others when they are gone. */
+  async rememberSamples(gameId: string): Promise<void> {
+    for (const { filePath, isWhole, size } of (await this.find(gameId)).content) {
+      if (isWhole && size > smallFileByteLength) await this.hasher.resolveContentSample(filePath);
+    }
+  }
+
+  /** The games that are less than the given content, such as the discs that a playlist names. */
+  async findParts(content: readonly { hash: string }[]): Promise<ManagedGame[]> {
+    if (content.length < 2) return [];
+    const hashes = new Set<string | undefined>(content.map((file) => file.hash));
+    return [...(await this.list()).values()].filter(
+      (game) =>
+        game.primaryFilePaths.some(canBeDisc) && game.content.every(({ hash }) => hashes.has(hash)),
+    );
+  }
+
+  /** Whether some game has, or had, a file that can't be told from this one without reading it. */
+  async hasLikenessOf(file: ComparedFile): Promise<boolean> {
+    for (const { content } of (await this.load()).values()) {
+      if (await this.isAnyLike(file, content)) return true;
+    }
+    return false;
+  }
+
+  private async readLikelyGames(files: readonly ComparedFile[]): Promise<void> {
+    for (const gameId of [...this.unreadGameIds]) {
+      const { content } = await this.find(gameId);
+      let isLikely = content.length > 0;
+      for (const file of content) isLikely &&= await this.isAnyLike(file, files);
+      if (isLikely) await this.readContent(gameId);
+    }
+  }
+
+  private async isAnyLike(file: ComparedFile, others: readonly ComparedFile[]): Promise<boolean> {
+    for (const other of others) {
+      if (other.size !== file.size) continue;
+      if (file.size <= smallFileByteLength) return true;
+      if ((await this.sample(file)) === (await this.sample(other))) return true;
+    }
+    return false;
+  }
+
+  private sample({ filePath, isStaged }: ComparedFile): Promise<string | undefined> {
+    return isStaged ? sampleFile(filePath) : this.hasher.resolveContentSample(filePath);
+  }
+
+  private load(): Promise<Map<string, ManagedGame>> {
+    this.games ??= this.readAll();
+    return this.games;
+  }
+
+  private async readAll(): Promise<Map<string, ManagedGame>> {
+    const { romsDirectoryPath } = this.pathResolver.getPaths();
+    const formerPaths = new Map<string, string[]>();
+    for (const directoryPath of await listGameDirectoryPaths(romsDirectoryPath)) {
+      formerPaths.set(path.basename(directoryPath), []);
+    }
+    const start = romsDirectoryPath + path.sep;
+    for await (const filePaths of sliceForOthers((await this.hasher.listRecords()).keys())) {
+      for (const filePath of filePaths) {
+        if (!filePath.startsWith(start)) continue;
+        const [folderName = "", ...rest] = filePath.slice(start.length).split(path.sep);
+        if (!formerPaths.has(folderName) && !isManagedLibraryGameId(folderName)) continue;
+        const paths = formerPaths.get(folderName) ?? [];
+        formerPaths.set(folderName, [...paths, path.join(...rest)]);
+      }
+    }
+    const games = new Map<string, ManagedGame>();
+    for await (const folders of sliceForOthers(formerPaths, 200)) {
+      const read = folders.map(([folderName, paths]) =>
+        readManagedGame(path.join(romsDirectoryPath, folderName), paths, this.hasher),
+      );
+      for (const game of await Promise.all(read)) this.put(game, games);
+    }
+    return games;
+  }
+
+  private put(game: ManagedGame, games: Map<string, ManagedGame>): void {
+    const { contentKey, gameId } = game;
+    if (game.files.length > 0) games.set(gameId, game);
+    if (!contentKey) {
+      this.unreadGameIds.add(gameId);
+      return;
+    }
+    this.unreadGameIds.delete(gameId);
+    const rival = games.get(this.gameIdByContentKey.get(contentKey) ?? "");
+    if (!rival?.primaryFilePaths.length) this.gameIdByContentKey.set(contentKey, gameId);
+  }
+}
+
+/** A playlist can also name cartridges, which stay games of their own. */
+function canBeDisc(filePath: string): boolean {
+  const platform = resolvePlatformForFileName(filePath, defaultPlatformDescriptors);
+  return !platform || supportsLibraryDiscSets(platform.id);
+}

@@ -1,0 +1,78 @@
+import { defaultLibraryGameLaunchPreferences, type LibraryGame } from "@retrovane/shared/library";
+import { sliceForOthers } from "../../slices.ts";
+import type { DesktopLibraryGameDiscSetFile } from "../disc-sets/disc-set-file.ts";
+import { DesktopLibraryGameDiscSetResolver } from "../disc-sets/disc-set-resolver.ts";
+import type { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
+import type { DesktopLibraryGameMetadataFile } from "../metadata/game-metadata-file.ts";
+import { applyLibraryGameMetadataUpdate } from "../metadata/game-metadata-record.ts";
+import { applyLibraryGamePlayMetrics } from "../play-metrics/last-played-label.ts";
+import type { DesktopLibraryGamePlayMetricsFile } from "../play-metrics/play-metrics-file.ts";
+import type { DesktopLibraryGameLaunchPreferencesFile } from "../preferences/launch-preferences-file.ts";
+import { dedupeLibraryGamesByContent } from "../scan/duplicate-games.ts";
+import { compareLibraryGameByTitle } from "../scan/library-order.ts";
+import { createScannedLibraryGame } from "../scan/scanned-game.ts";
+import type { FoundGame } from "../scan/source-findings.ts";
+
+interface LibraryRecordFiles {
+  discSetFile: DesktopLibraryGameDiscSetFile;
+  launchPreferencesFile: DesktopLibraryGameLaunchPreferencesFile;
+  metadataFile: DesktopLibraryGameMetadataFile;
+  playMetricsFile: DesktopLibraryGamePlayMetricsFile;
+}
+
+interface AssemblyOptions {
+  /** Games with the same content appear once. */
+  duplicateDetectionEnabled: boolean;
+  /** Discs of one game appear as one. */
+  discSetResolutionEnabled: boolean;
+}
+
+/** Lays what is recorded about games over what was found. */
+export class LibraryAssembler {
+  private readonly discSetResolver: DesktopLibraryGameDiscSetResolver;
+
+  constructor(
+    private readonly files: LibraryRecordFiles,
+    pathResolver: DesktopManagedLibraryPathResolver,
+  ) {
+    this.discSetResolver = new DesktopLibraryGameDiscSetResolver(files.discSetFile, pathResolver);
+  }
+
+  /** The order counts: disc sets go by the stored titles, duplicates by everything before. */
+  async assemble(
+    foundGames: ReadonlyMap<string, FoundGame>,
+    { discSetResolutionEnabled, duplicateDetectionEnabled }: AssemblyOptions,
+  ): Promise<LibraryGame[]> {
+    const [metadata, { launchPreferencesByLibraryGameId }, { playMetricsByLibraryGameId }] =
+      await Promise.all([
+        this.files.metadataFile.read(),
+        this.files.launchPreferencesFile.read(),
+        this.files.playMetricsFile.read(),
+      ]);
+    const deletedGameIds = new Set(metadata.deletedLibraryGameIds);
+    const getContentKey = (gameId: string) =>
+      (duplicateDetectionEnabled && foundGames.get(gameId)?.contentKey) || `id:${gameId}`;
+    // Of equal games the first one stays: it has to be the one that the user knows.
+    const known: LibraryGame[] = [];
+    const others: LibraryGame[] = [];
+    for await (const found of sliceForOthers(foundGames.values())) {
+      for (const each of found) {
+        if (deletedGameIds.has(each.gameId)) continue;
+        const update = metadata.libraryGameMetadataById[each.gameId];
+        const launchPreferences = launchPreferencesByLibraryGameId[each.gameId];
+        const playMetrics = playMetricsByLibraryGameId[each.gameId];
+        const game = applyLibraryGameMetadataUpdate(createScannedLibraryGame(each), update);
+        const isKnown = update ?? launchPreferences ?? playMetrics;
+        (isKnown ? known : others).push({
+          ...applyLibraryGamePlayMetrics(game, playMetrics),
+          launchPreferences: launchPreferences ?? defaultLibraryGameLaunchPreferences,
+        });
+      }
+    }
+    let games = [...known, ...others];
+    if (discSetResolutionEnabled) {
+      games = await this.discSetResolver.resolveLibraryGamesWithDiscSets(games, getContentKey);
+    }
+    return dedupeLibraryGamesByContent(games, getContentKey).sort(compareLibraryGameByTitle);
+  }
+}

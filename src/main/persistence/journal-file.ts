@@ -1,0 +1,98 @@
+import { appendFile, readFile } from "node:fs/promises";
+import { sliceForOthers } from "../slices.ts";
+import { writeFileAtomically } from "./atomic-file.ts";
+
+/** So many lines that hold nothing any more don't matter. */
+const toleratedStaleLines = 1_000;
+
+/**
+ * Thousands of values by key, of which a few change at a time: those are appended to the file. For
+ * what can be found out anew, since the last changes are lost with a power cut.
+ */
+export class JournalFile<Value> {
+  private values?: Promise<Map<string, Value>>;
+  private unwrittenLines: string[] = [];
+  private lineCount = 0;
+  private isCurrent = false;
+  private lastWrite: Promise<void> = Promise.resolve();
+
+  constructor(
+    private readonly resolveFilePath: () => string,
+    /** Absent for a stored value that isn't sound. */
+    private readonly normalize: (stored: unknown) => Value | undefined,
+    /** A file that begins with another text counts as empty. */
+    private readonly createHeader: () => string = () => "",
+  ) {}
+
+  /** Changed by `set` and `delete` alone. */
+  load(): Promise<ReadonlyMap<string, Value>> {
+    return this.loadValues();
+  }
+
+  async set(key: string, value: Value): Promise<void> {
+    (await this.loadValues()).set(key, value);
+    this.unwrittenLines.push(JSON.stringify([key, value]));
+  }
+
+  async delete(key: string): Promise<void> {
+    if ((await this.loadValues()).delete(key)) this.unwrittenLines.push(JSON.stringify([key]));
+  }
+
+  /** Never fails: what can't be written now is written next time. */
+  save(): Promise<void> {
+    this.lastWrite = this.lastWrite.then(async () => {
+      if (this.unwrittenLines.length === 0) return;
+      const lines = this.unwrittenLines;
+      this.unwrittenLines = [];
+      await this.write(lines).catch(() => {
+        this.unwrittenLines = [...lines, ...this.unwrittenLines];
+      });
+    });
+    return this.lastWrite;
+  }
+
+  private async write(lines: readonly string[]): Promise<void> {
+    const values = await this.loadValues();
+    const staleLines = this.lineCount - values.size;
+    if (this.isCurrent && staleLines <= values.size + toleratedStaleLines) {
+      // A line that a crash cut short spoils no other.
+      await appendFile(this.resolveFilePath(), `\n${lines.join("\n")}`);
+      this.lineCount += lines.length;
+      return;
+    }
+    const all = [this.createHeader()];
+    for await (const slice of sliceForOthers(values)) {
+      all.push(...slice.map((entry) => JSON.stringify(entry)));
+    }
+    await writeFileAtomically(this.resolveFilePath(), all.join("\n"), { backup: false });
+    this.lineCount = values.size;
+    this.isCurrent = true;
+  }
+
+  private loadValues(): Promise<Map<string, Value>> {
+    this.values ??= this.read();
+    return this.values;
+  }
+
+  private async read(): Promise<Map<string, Value>> {
+    const values = new Map<string, Value>();
+    const text = await readFile(this.resolveFilePath(), "utf8").catch(() => "");
+    const [header, ...lines] = text.split("\n");
+    if (text === "" || header !== this.createHeader()) return values;
+    for await (const slice of sliceForOthers(lines)) {
+      for (const line of slice) this.readLine(line, values);
+    }
+    this.lineCount = lines.length;
+    this.isCurrent = true;
+    return values;
+  }
+
+  private readLine(line: string, values: Map<string, Value>): void {
+    try {
+      const [key, stored] = JSON.parse(line);
+      const value = this.normalize(stored);
+      if (value === undefined) values.delete(key);
+      else values.set(key, value);
+    } catch {}
+  }
+}
