@@ -249,6 +249,43 @@ test("a tooltip stands beside its control, also in a part of the page that has b
   expect(tip && tip.y + tip.height).toBeLessThan(box?.y ?? 0);
 });
 
+test("a tooltip shows with the focus, but not when the focus only comes back from a dialog", async () => {
+  await open("", true);
+  const button = await find("section[id='Popups'] ::-p-text(Open dialog)");
+  const isShown = () =>
+    button.evaluate((node) => getComputedStyle(node.nextElementSibling as Element).display);
+  await button.focus();
+  await press("Shift");
+  expect(await isShown()).toBe("block");
+  await press("Enter");
+  await find("[role='dialog'][aria-modal='true']");
+  await press("Escape");
+  expect(await focusedName()).toBe("Open dialog");
+  expect(await isShown()).toBe("none");
+  await press("Tab");
+  await page.keyboard.down("Shift");
+  await press("Tab");
+  await page.keyboard.up("Shift");
+  expect(await isShown()).toBe("block");
+});
+
+test("a chat whose bar is closed while it sends takes the next message at once", async () => {
+  await open("lobby");
+  await (await find("[aria-label='Type a message...']")).focus();
+  await page.keyboard.type("Hello");
+  await press("Enter");
+  await find("::-p-text(Hello)");
+  await page.keyboard.type("Ready?");
+  await press("Enter");
+  await find("::-p-text(Ready?)");
+});
+
+test("what waits for a game's picture can be clicked", async () => {
+  await open();
+  await page.locator("[aria-label='Waiting game'] button").click();
+  await find("::-p-text(Emulation paused)");
+});
+
 test("a long choice leaves room for the name of its setting", async () => {
   await open("settings");
   const widths = await page.$eval("[role='dialog'] [role='combobox']", (trigger) => {
@@ -360,8 +397,23 @@ test("of 10,000 games only those near the window are drawn, and the focused one"
   await page.$eval("main", (main) => main.scrollTo(0, main.scrollHeight));
   await find("main [role='button'] ::-p-text(Red Crane 417)");
   expect(await drawn()).toBeLessThan(100);
-  await press("Tab", "Tab");
+  await press("Tab", "Tab", "Tab");
   expect(await page.$eval(":focus", (card) => card.textContent)).toContain("Neon Drift");
+});
+
+test("a card's open menu lives on when its card scrolls far away", async () => {
+  await open("ten-thousand-games", true);
+  await (await find("[role='button']")).hover();
+  await (await find("[aria-label^='Actions for']")).click();
+  await find("[role='dialog']");
+  await page.evaluate(() => (document.activeElement as HTMLElement).blur());
+  await page.$eval("main", (main) => main.scrollTo(0, main.scrollHeight / 2));
+  await find("main [role='button'] ::-p-text(Gravity Garden 2)");
+  await page.$eval("main", (main) => main.scrollTo(0, main.scrollHeight));
+  await find("main [role='button'] ::-p-text(Red Crane 417)");
+  expect(await page.$$("[role='dialog']")).toHaveLength(1);
+  await press("Escape");
+  await page.waitForSelector("[role='dialog']", { hidden: true });
 });
 
 test("a long list that gets shorter while its end is in view shows its new end", async () => {

@@ -1,10 +1,12 @@
 import {
   Clapperboard,
   Clock,
+  Folder,
   Heart,
   Image,
   LayoutGrid,
   List,
+  MoreVertical,
   Plus,
   Save,
   Settings,
@@ -28,12 +30,15 @@ import {
   ListHeadCell,
   ListRow,
   ListView,
+  MenuItem,
   NavItem,
+  Popover,
   Search,
   Select,
   Sidebar,
   SidebarSection,
   SidebarSpacer,
+  StatItem,
   Toast,
   Topbar,
   TopbarSpacer,
@@ -55,6 +60,26 @@ const views = [
   { value: "gallery", label: "Gallery view", icon: <LayoutGrid size={14} /> },
   { value: "list", label: "List view", icon: <List size={14} /> },
 ] as const;
+
+function GameMenu({ title }: { title: string }) {
+  return (
+    <Popover
+      className={styles.gameMenu}
+      trigger={
+        <IconButton
+          size="sm"
+          aria-label={`Actions for ${title}`}
+          onClick={(event) => event.stopPropagation()}
+        >
+          <MoreVertical size={14} />
+        </IconButton>
+      }
+    >
+      <MenuItem size="sm" icon={<Settings size={15} />} label="Game settings" />
+      <MenuItem size="sm" icon={<Folder size={15} />} label="Show file" />
+    </Popover>
+  );
+}
 
 export function LibrarySample({ gameCount = sampleGames.length }: { gameCount?: number }) {
   const [system, setSystem] = useState("All");
@@ -114,9 +139,7 @@ export function LibrarySample({ gameCount = sampleGames.length }: { gameCount?: 
             <NavItem icon={<Clapperboard size={16} />} label="Clips" count={5} />
           </SidebarSection>
           <SidebarSpacer />
-          <SidebarSection>
-            <NavItem icon={<Settings size={16} />} label="Settings" />
-          </SidebarSection>
+          <StatItem value="ready" label="Runner" />
         </Sidebar>
         <Content className={styles.stack}>
           <FilterBar
@@ -147,6 +170,7 @@ export function LibrarySample({ gameCount = sampleGames.length }: { gameCount?: 
               {games.map((game, index) => (
                 <Card
                   key={game.id}
+                  className={styles.gameCard}
                   art={<img src={game.cover} alt="" loading="lazy" />}
                   title={game.title}
                   console={game.system}
@@ -156,11 +180,14 @@ export function LibrarySample({ gameCount = sampleGames.length }: { gameCount?: 
                     </>
                   }
                   badge={
-                    index % 7 === 1 && (
-                      <Badge iconOnly variant="new" size="md">
-                        <Heart size={12} fill="currentColor" />
-                      </Badge>
-                    )
+                    <>
+                      <GameMenu title={game.title} />
+                      {index % 7 === 1 && (
+                        <Badge iconOnly variant="new" size="md">
+                          <Heart size={12} fill="currentColor" />
+                        </Badge>
+                      )}
+                    </>
                   }
                   onClick={() => setLaunched(game.title)}
                   onPlay={() => setLaunched(game.title)}

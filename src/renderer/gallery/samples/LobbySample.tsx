@@ -47,6 +47,14 @@ const delays = [1, 2, 3, 4, 5, 6].map((frames) => ({
 
 export function LobbySample() {
   const [messages, setMessages] = useState(firstMessages);
+  const [isSending, setSending] = useState(false);
+  const send = (text: string) => {
+    setSending(true);
+    setTimeout(() => {
+      setMessages([...messages, { from: "marisol", time: "20:16", text }]);
+      setSending(false);
+    }, 200);
+  };
   const messagesRef = useAutoScrollToBottom();
   const game = sampleGames[1];
 
@@ -182,12 +190,7 @@ export function LobbySample() {
                 </ChatMsg>
               ))}
             </div>
-            <ChatBar
-              className={styles.chatBar}
-              onSend={(text) =>
-                setMessages([...messages, { from: "marisol", time: "20:16", text }])
-              }
-            />
+            <ChatBar className={styles.chatBar} disabled={isSending} onSend={send} />
           </Surface>
         </div>
       </AppBody>

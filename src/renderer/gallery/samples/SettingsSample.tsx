@@ -134,36 +134,6 @@ export function SettingsSample() {
           </SettingsSection>
           <SettingsSection icon={<Volume2 size={17} />} title="Sound">
             <FormRow
-              stacked
-              label="Levels"
-              control={
-                <>
-                  <VolumeRow
-                    style={{ width: "100%" }}
-                    icon={<Music size={15} />}
-                    label="Games"
-                    description="Music and effects"
-                    value={volume}
-                    onValueChange={setVolume}
-                  />
-                  <VolumeRow
-                    style={{ width: "100%" }}
-                    icon={<Mic size={15} />}
-                    iconTone="green"
-                    tone="green"
-                    label="Voice"
-                    description="Other players"
-                    value={40}
-                    onValueChange={() => {}}
-                  />
-                </>
-              }
-            />
-            <FormRow
-              label="Mute in the background"
-              control={toggle("muted", "Mute in the background")}
-            />
-            <FormRow
               label="Output"
               control={
                 <Select
@@ -172,14 +142,33 @@ export function SettingsSample() {
                   width={240}
                   defaultValue="speakers"
                   options={[
-                    {
-                      value: "speakers",
-                      label: "Built-in speakers",
-                    },
+                    { value: "speakers", label: "Built-in speakers" },
                     { value: "headset", label: "Headset" },
                   ]}
                 />
               }
+            />
+            <VolumeRow
+              active={!switches.muted}
+              muted={switches.muted}
+              icon={<Music size={15} />}
+              label="Games"
+              description="Music and effects"
+              value={volume}
+              onValueChange={setVolume}
+            />
+            <VolumeRow
+              icon={<Mic size={15} />}
+              iconTone="green"
+              tone="green"
+              label="Voice"
+              description="Other players"
+              value={40}
+              onValueChange={() => {}}
+            />
+            <FormRow
+              label="Mute in the background"
+              control={toggle("muted", "Mute in the background")}
             />
           </SettingsSection>
           <SettingsSection icon={<Speaker size={17} />} title="Recording">

@@ -98,9 +98,11 @@ export function Popups() {
         ))}
       </Specimen>
       <Specimen name="Modal">
-        <Button size="md" onClick={() => setDialog("open")}>
-          Open dialog
-        </Button>
+        <Tooltip content="Asks where your games are">
+          <Button size="md" onClick={() => setDialog("open")}>
+            Open dialog
+          </Button>
+        </Tooltip>
         <Button size="md" onClick={() => setDialog("locked")}>
           Open notice
         </Button>

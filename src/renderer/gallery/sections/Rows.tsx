@@ -107,6 +107,7 @@ export function Games() {
           preview={<Save />}
           tone="cyan"
         />
+        <SaveSlot slot="LIB" title="From the library" meta="3 May" preview={<Save />} />
         <SaveSlot empty slot={2} title="Empty slot" preview={<Plus />} tone="default" />
         <SaveSlot disabled slot={3} title="Disabled" meta="From another core" preview={<Save />} />
       </Specimen>

@@ -74,7 +74,14 @@ export function Frames() {
           </GameStreamSurface>
         </div>
         <div className={styles.stage}>
-          <GameStreamSurface aria-label="Waiting game" placeholder={<Gamepad2 size={48} />} />
+          <GameStreamSurface
+            aria-label="Waiting game"
+            placeholder={
+              <Button onClick={() => setPaused(true)}>
+                <Gamepad2 size={16} /> Pause the other game
+              </Button>
+            }
+          />
         </div>
       </Specimen>
       <Specimen wide name="SettingsLayout">

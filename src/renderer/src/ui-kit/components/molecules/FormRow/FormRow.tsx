@@ -19,7 +19,11 @@ export function FormRow({
   ...rest
 }: FormRowProps) {
   return (
-    <div className={classNames(styles.row, stacked && styles.stacked, className)} {...rest}>
+    <div
+      className={classNames(styles.row, stacked && styles.stacked, className)}
+      data-form-row=""
+      {...rest}
+    >
       <div className={styles.text}>
         <Slot className={styles.label}>{label}</Slot>
         <Slot className={styles.hint}>{hint}</Slot>

@@ -6,6 +6,7 @@ import { usePopupStyle } from "../../../hooks/usePopupStyle.ts";
 import { classNames } from "../../../utils/class-names.ts";
 import type { Anchor, PopoverPlacement, Viewport } from "../../../utils/popup-placement.ts";
 import { placePopover } from "../../../utils/popup-placement.ts";
+import { returnFocus } from "../../../utils/return-focus.ts";
 import { Popup } from "../../Popup.tsx";
 import styles from "./Popover.module.css";
 import { moveFocusThroughPanel } from "./panel-tab-order.ts";
@@ -66,11 +67,10 @@ export function Popover({
   );
   const portalStyle = usePopupStyle(open && portal, wrapperRef, place);
 
-  const focusTrigger = useCallback(() => document.getElementById(triggerId)?.focus(), [triggerId]);
   useLayoutEffect(() => {
     const focusWouldBeLost = !open && panelRef.current?.contains(document.activeElement);
-    if (focusWouldBeLost) focusTrigger();
-  }, [open, focusTrigger]);
+    if (focusWouldBeLost) returnFocus(document.getElementById(triggerId));
+  }, [open, triggerId]);
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: hears what happens in its trigger and panel
@@ -83,7 +83,7 @@ export function Popover({
       }}
       onKeyDown={(event: KeyboardEvent) => {
         if (open && portal && panelRef.current) {
-          moveFocusThroughPanel(event, panelRef.current, focusTrigger);
+          moveFocusThroughPanel(event, panelRef.current, document.getElementById(triggerId));
         }
       }}
     >

@@ -5,7 +5,7 @@ import { findTabStops } from "../../../utils/tab-stops.ts";
 export function moveFocusThroughPanel(
   event: KeyboardEvent,
   panel: HTMLElement,
-  focusTrigger: () => void,
+  trigger: HTMLElement | null,
 ): void {
   if (event.key !== "Tab" || event.defaultPrevented) return;
   const stops = findTabStops(panel);
@@ -16,9 +16,9 @@ export function moveFocusThroughPanel(
     stops[0].focus();
   } else if (event.shiftKey && document.activeElement === stops[0]) {
     event.preventDefault();
-    focusTrigger();
+    trigger?.focus();
   } else if (!event.shiftKey && document.activeElement === stops.at(-1)) {
     // The browser then goes on from the trigger.
-    focusTrigger();
+    trigger?.focus();
   }
 }

@@ -7,6 +7,7 @@ import { usePopupStyle } from "../../../hooks/usePopupStyle.ts";
 import { classNames } from "../../../utils/class-names.ts";
 import type { Anchor, Viewport } from "../../../utils/popup-placement.ts";
 import { estimateOptionWidth, placeSelectList } from "../../../utils/popup-placement.ts";
+import { returnFocus } from "../../../utils/return-focus.ts";
 import type { ControlSize } from "../../../vocabulary.ts";
 import { Popup } from "../../Popup.tsx";
 import { OptionList } from "../OptionList/OptionList.tsx";
@@ -94,7 +95,7 @@ export function Select<Value extends string | number>({
   const close = useCallback(() => setOpen(false), []);
   const closeToTrigger = () => {
     close();
-    wrapperRef.current?.querySelector("button")?.focus();
+    returnFocus(wrapperRef.current?.querySelector("button"));
   };
   const commit = (index: number) => {
     const option = options[index];

@@ -32,7 +32,7 @@ export function SettingsSection({
         subtitle={description}
         actions={actions}
       />
-      <div>{children}</div>
+      <div data-settings-rows="">{children}</div>
     </Surface>
   );
 }

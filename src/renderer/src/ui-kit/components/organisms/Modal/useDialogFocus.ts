@@ -1,5 +1,6 @@
 import type { RefObject } from "react";
 import { useEffect, useInsertionEffect, useLayoutEffect, useRef } from "react";
+import { returnFocus } from "../../../utils/return-focus.ts";
 import { keepTabInDialog } from "./dialog-tab-order.ts";
 
 /** The dialog takes the focus, unless something in it already did, and gives it back at its end. */
@@ -24,8 +25,7 @@ export function useDialogFocus(): RefObject<HTMLDivElement | null> {
         dialog.contains(focused) ||
         dialog.contains(findMenuButton(focused));
       if (!focusWouldBeLost) return;
-      const target = returnTargets.current.find((element) => element?.isConnected);
-      target?.focus({ preventScroll: true });
+      returnFocus(returnTargets.current.find((element) => element?.isConnected));
     };
   }, []);
 

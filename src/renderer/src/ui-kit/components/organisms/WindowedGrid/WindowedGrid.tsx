@@ -1,5 +1,5 @@
-import type { ComponentPropsWithoutRef, FocusEvent, ReactNode } from "react";
-import { Children, useMemo, useRef, useState } from "react";
+import type { ComponentPropsWithoutRef, ReactNode } from "react";
+import { Children, useMemo, useRef } from "react";
 import { classNames } from "../../../utils/class-names.ts";
 import { drawnRowRanges } from "./row-ranges.ts";
 import { useRowWindow } from "./useRowWindow.ts";
@@ -14,14 +14,6 @@ export function WindowedGrid({ className, children, ...rest }: ComponentPropsWit
   const items = useMemo(() => Children.toArray(children), [children]);
   const windowed = items.length > smallList;
   const rows = useRowWindow(gridRef, windowed, items.length);
-  const [focusedRow, setFocusedRow] = useState<number>();
-
-  const rememberRow = (event: FocusEvent<HTMLDivElement>) => {
-    if (!rows) return;
-    const target = event.target.getBoundingClientRect();
-    const middle = target.top + target.height / 2 - event.currentTarget.getBoundingClientRect().top;
-    setFocusedRow(Math.floor(middle / (rows.height + rows.gap)));
-  };
 
   const drawn: ReactNode[] = [];
   if (!windowed) {
@@ -37,13 +29,14 @@ export function WindowedGrid({ className, children, ...rest }: ComponentPropsWit
       drawn.push(
         <div
           key={`rows-${nextRow}`}
-          data-absent-rows=""
+          data-absent-items={(row - nextRow) * rows.columns}
           className={styles.absentRows}
           style={{ height }}
         />,
       );
     };
-    for (const [first, end] of drawnRowRanges(rows, rowCount, focusedRow)) {
+    const usedRows = rows.usedItems.map((item) => Math.floor(item / rows.columns));
+    for (const [first, end] of drawnRowRanges(rows, rowCount, usedRows)) {
       skipTo(first);
       drawn.push(...items.slice(first * rows.columns, end * rows.columns));
       nextRow = end;
@@ -52,15 +45,7 @@ export function WindowedGrid({ className, children, ...rest }: ComponentPropsWit
   }
 
   return (
-    <div
-      ref={gridRef}
-      className={classNames(styles.grid, className)}
-      onFocusCapture={rememberRow}
-      onBlurCapture={(event) => {
-        if (!event.currentTarget.contains(event.relatedTarget)) setFocusedRow(undefined);
-      }}
-      {...rest}
-    >
+    <div ref={gridRef} className={classNames(styles.grid, className)} {...rest}>
       {drawn}
     </div>
   );

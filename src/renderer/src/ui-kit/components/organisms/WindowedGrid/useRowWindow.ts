@@ -14,6 +14,8 @@ interface RowLayout {
 interface RowWindow extends RowLayout {
   first: number;
   end: number;
+  /** Those with the focus or an open menu, wherever they are. */
+  usedItems: number[];
 }
 
 /** Which rows of a grid lie near the window; nothing until its first rows could be measured. */
@@ -57,7 +59,7 @@ export function useRowWindow(
 }
 
 function measureRows(grid: HTMLElement): RowLayout | undefined {
-  const item = [...grid.children].find((child) => !child.hasAttribute("data-absent-rows"));
+  const item = [...grid.children].find((child) => !child.hasAttribute("data-absent-items"));
   const height = item?.getBoundingClientRect().height;
   if (!height) return undefined;
   const style = getComputedStyle(grid);
@@ -75,7 +77,20 @@ function findRows(grid: HTMLElement, layout: RowLayout): RowWindow {
     ...layout,
     first: Math.floor(rowAt(-margin)),
     end: Math.ceil(rowAt(window.innerHeight + margin)),
+    usedItems: findUsedItems(grid),
   };
+}
+
+function findUsedItems(grid: HTMLElement): number[] {
+  const used: number[] = [];
+  let index = 0;
+  for (const child of grid.children) {
+    if (child.matches(":focus-within, [aria-expanded='true'], :has([aria-expanded='true'])")) {
+      used.push(index);
+    }
+    index += Number(child.getAttribute("data-absent-items") ?? 1);
+  }
+  return used;
 }
 
 function isSame(current: RowWindow | undefined, next: RowWindow): boolean {
@@ -85,6 +100,7 @@ function isSame(current: RowWindow | undefined, next: RowWindow): boolean {
     current.height === next.height &&
     current.gap === next.gap &&
     current.first === next.first &&
-    current.end === next.end
+    current.end === next.end &&
+    current.usedItems.join() === next.usedItems.join()
   );
 }
