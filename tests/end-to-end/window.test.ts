@@ -35,6 +35,19 @@ test("opens as it was left, and keeps everything in its profile's folder", async
   await expect.poll(() => application.page.evaluate(() => outerWidth)).toBeGreaterThan(1480);
 });
 
+test("is maximized, restored and closed by its title bar, which follows other ways as well", async () => {
+  const { page } = application;
+  await page.locator("aria/Maximize window").click();
+  await page.locator("aria/Restore window").wait();
+  await page.evaluate(() => window.retrovaneDesktop.toggleMaximizeWindow());
+  await page.locator("aria/Maximize window").wait();
+  // The page goes before the click is reported as done.
+  page
+    .$eval("[aria-label='Close window']", (button) => (button as HTMLElement).click())
+    .catch(() => {});
+  await application.waitForExit();
+});
+
 test("asks its page once before it closes, and finds what the page stored", async () => {
   const { page } = application;
   await page.evaluate(() => {

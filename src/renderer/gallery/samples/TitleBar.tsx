@@ -1,29 +1,22 @@
-import { Maximize2, Minus, X } from "lucide-react";
-import { Button } from "../../src/ui-kit/index.ts";
-import styles from "./TitleBar.module.css";
+import { DesktopTitleBar } from "../../src/app/title-bar/DesktopTitleBar.tsx";
+import { WindowControls } from "../../src/app/title-bar/window-controls.ts";
 
-/** Stands in for the window's own title bar, which needs the desktop shell. */
+const state = { isFocused: true, isMaximized: false };
+
+/** A browser's tab is no window: closing leads back to the components. */
+const controls = new WindowControls({
+  closeWindow: async () => {
+    location.hash = "";
+  },
+  getWindowState: async () => state,
+  minimizeWindow: async () => {},
+  onWindowStateChanged: () => () => {},
+  toggleMaximizeWindow: async () => {
+    state.isMaximized = !state.isMaximized;
+    return { ...state };
+  },
+});
+
 export function TitleBar() {
-  return (
-    <header className={styles.bar}>
-      <span className={styles.mark} />
-      <span className={styles.title}>Retrovane Desktop</span>
-      <Button variant="icon" className={styles.control} aria-label="Minimize window">
-        <Minus size={13} />
-      </Button>
-      <Button variant="icon" className={styles.control} aria-label="Maximize window">
-        <Maximize2 size={12} />
-      </Button>
-      <Button
-        variant="icon"
-        className={styles.control}
-        aria-label="Close window"
-        onClick={() => {
-          location.hash = "";
-        }}
-      >
-        <X size={14} />
-      </Button>
-    </header>
-  );
+  return <DesktopTitleBar controls={controls} />;
 }

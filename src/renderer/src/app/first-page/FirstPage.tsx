@@ -7,9 +7,9 @@ import { useApplication } from "../root/ApplicationContext.ts";
 import { AutosaveResumeModal } from "../session/AutosaveResumeModal.tsx";
 import { CloseProblemModal } from "../session/CloseProblemModal.tsx";
 import { useSmoothWheelScroll } from "../smooth-scroll/useSmoothWheelScroll.ts";
+import { DesktopTitleBar } from "../title-bar/DesktopTitleBar.tsx";
 import { DesktopToastPortal } from "../toasts/DesktopToastPortal.tsx";
 import { GameList } from "./GameList.tsx";
-import { TitleBar } from "./TitleBar.tsx";
 
 /** The library as a list and the game that runs, until the real screens take its place. */
 export function FirstPage() {
@@ -30,7 +30,14 @@ export function FirstPage() {
   }, [launchError, showToast]);
 
   return (
-    <AppShell titleBar={<TitleBar />}>
+    <AppShell
+      titleBar={
+        <DesktopTitleBar
+          controls={application.windowControls}
+          onBeforeClose={application.session.beforeWindowClose}
+        />
+      }
+    >
       <AppBody>
         {/* Only hidden while a game runs, so that the list is found again as it was left. */}
         <Activity mode={session ? "hidden" : "visible"}>

@@ -26,6 +26,7 @@ import { PlaybackSpeed } from "../session/playback-speed.ts";
 import { SaveStates } from "../session/save-states.ts";
 import { AudioVideo } from "../settings/audio-video.ts";
 import { SavedSettings } from "../settings/saved-settings.ts";
+import { WindowControls } from "../title-bar/window-controls.ts";
 import { createToastQueue } from "../toasts/toast-queue.ts";
 import { LibraryHome } from "./library-home.ts";
 import { togglePause } from "./toggle-pause.ts";
@@ -162,5 +163,6 @@ export function createApplication(desktop: RetrovaneDesktopApi) {
     services,
     session,
     toasts,
+    windowControls: new WindowControls(services),
   };
 }

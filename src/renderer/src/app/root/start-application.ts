@@ -4,15 +4,17 @@ import { followSession } from "./follow-session.ts";
 
 /** Begins to follow the back end; the page lives as long as this does. */
 export function startApplication(application: Application): void {
-  const { audioVideo, clips, controllers, runnerStatus, services, session } = application;
+  const { audioVideo, clips, controllers, runnerStatus, services, session, windowControls } =
+    application;
   followSession(application);
   announceLostGame(application);
+  windowControls.start();
   runnerStatus.start();
   clips.start();
   controllers.start();
   audioVideo.refreshAudioVideoSettings().catch(() => {}); // read again before the first change
   services.onWindowCloseRequested(async () => {
     await services.postponeWindowClose();
-    if (await session.beforeWindowClose()) await services.closeWindow();
+    await windowControls.close(session.beforeWindowClose);
   });
 }
