@@ -14,6 +14,7 @@ import {
   Users,
 } from "lucide-react";
 import { useMemo, useState } from "react";
+import { TextLogo } from "../../src/app/logo/TextLogo.tsx";
 import {
   AppBody,
   AppShell,
@@ -105,6 +106,7 @@ export function LibrarySample({ gameCount = sampleGames.length }: { gameCount?: 
   return (
     <AppShell titleBar={<TitleBar />}>
       <Topbar>
+        <TextLogo />
         <Search
           aria-label="Search games"
           placeholder="Search games"

@@ -1,6 +1,7 @@
 import { Controls } from "./Controls.tsx";
 import { Foundations } from "./Foundations.tsx";
 import { Labels } from "./Labels.tsx";
+import { Pictures } from "./Pictures.tsx";
 import { Popups } from "./Popups.tsx";
 import { Feedback, Games, Rows } from "./Rows.tsx";
 import { Frames, Together } from "./Together.tsx";
@@ -10,6 +11,7 @@ export const componentSections = [
   { title: "Foundations", Section: Foundations },
   { title: "Controls", Section: Controls },
   { title: "Labels and tiles", Section: Labels },
+  { title: "Pictures", Section: Pictures },
   { title: "Popups", Section: Popups },
   { title: "Games", Section: Games },
   { title: "Rows", Section: Rows },
