@@ -1,4 +1,5 @@
 import "./styles/index.css";
+import "./utils/keep-focus.ts";
 
 export { Avatar } from "./components/atoms/Avatar/Avatar.tsx";
 export { Badge } from "./components/atoms/Badge/Badge.tsx";

@@ -80,7 +80,8 @@ export class InputLoop {
   }
 
   #pressKey(event: KeyboardEvent): void {
-    if (isEditable(event.target) || this.#dependencies.isKeyTaken(event)) return;
+    if (event.defaultPrevented || isEditable(event.target)) return; // used by a control
+    if (this.#dependencies.isKeyTaken(event)) return;
     // Held for long, Esc leaves full screen: then its release means nothing.
     if (event.code === "Escape" && event.repeat) this.#isMenuUsed = true;
     if (this.#runKeyboardShortcut(event)) {

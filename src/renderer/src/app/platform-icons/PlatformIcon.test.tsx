@@ -13,7 +13,7 @@ test.each([
   { platformId: "constructor", name: "CONSTRUCTOR", glyphSize: "11" },
 ])("$platformId is named, and drawn as a box only if it is unknown", (row) => {
   const { glyphSize, label, name, platformId } = row;
-  render(<PlatformIcon platformId={platformId} size="indicator" {...(label && { label })} />);
+  render(<PlatformIcon platformId={platformId} size="indicator" label={label} />);
   const icon = screen.getByRole("img", { name: label ?? name });
   expect(icon.querySelector("svg")?.getAttribute("width") ?? undefined).toBe(glyphSize);
 });

@@ -8,8 +8,8 @@ export type PlatformIconSize = "card" | "detail" | "list" | "nav" | "inline" | "
 interface PlatformIconProps {
   platformId: string;
   size?: PlatformIconSize;
-  label?: string;
-  className?: string;
+  label?: string | undefined;
+  className?: string | undefined;
 }
 
 /** The picture of a console, or a box for one that has none. */

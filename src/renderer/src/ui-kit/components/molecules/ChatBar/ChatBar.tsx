@@ -1,6 +1,5 @@
 import { SendHorizontal } from "lucide-react";
 import type { FormEvent, ReactNode, Ref } from "react";
-import { useLayoutEffect, useRef } from "react";
 import { useControllableState } from "../../../hooks/useControllableState.ts";
 import { classNames } from "../../../utils/class-names.ts";
 import { IconButton } from "../../atoms/IconButton/IconButton.tsx";
@@ -31,15 +30,6 @@ export function ChatBar({
   const [text, setText, controlled] = useControllableState({ value, defaultValue: "", onChange });
   const message = text.trim();
 
-  // Owners disable the bar while they send; the next message is to follow without a click.
-  const formRef = useRef<HTMLFormElement>(null);
-  const hadFocus = useRef(false);
-  useLayoutEffect(() => {
-    const field = formRef.current?.querySelector("input");
-    if (disabled) hadFocus.current = document.activeElement === field;
-    else if (hadFocus.current && document.activeElement === document.body) field?.focus();
-  }, [disabled]);
-
   const send = (event: FormEvent<HTMLFormElement>) => {
     event.preventDefault();
     if (disabled || message === "") return;
@@ -50,7 +40,7 @@ export function ChatBar({
   };
 
   return (
-    <form ref={formRef} className={classNames(styles.bar, className)} onSubmit={send}>
+    <form className={classNames(styles.bar, className)} onSubmit={send}>
       <Input
         ref={ref}
         className={styles.field}
