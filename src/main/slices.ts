@@ -11,3 +11,20 @@ export async function* sliceForOthers<Item>(
     await setImmediate();
   }
 }
+
+const longestTurnMs = 15;
+let lastTurnMs = 0;
+let nextTurn: Promise<void> | undefined;
+
+/**
+ * To be awaited before each of many small steps: their answers can arrive so fast that nothing else
+ * has its turn.
+ */
+export async function letOthersRun(): Promise<void> {
+  if (performance.now() - lastTurnMs < longestTurnMs) return;
+  nextTurn ??= setImmediate().then(() => {
+    lastTurnMs = performance.now();
+    nextTurn = undefined;
+  });
+  await nextTurn;
+}

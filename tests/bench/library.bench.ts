@@ -6,6 +6,7 @@ import { tmpdir } from "node:os";
 import path from "node:path";
 import { forkLibraryProcess } from "../library-process/fork-library.ts";
 import { type Benchmark, type Measurement, median, ratio } from "./benchmark.ts";
+import type { ChangeCost } from "./library-changes.ts";
 import type { ScanCost } from "./library-scan.ts";
 
 const rounds = 3;
@@ -18,6 +19,7 @@ const consoles = [
   { extension: "gba", kilobytes: 1024 },
 ];
 const cartridgesPerConsole = 1_175;
+const smallCartridges = 5_000;
 /** Each a cue sheet with two tracks. */
 const discImages = 100;
 
@@ -26,7 +28,7 @@ const benchmark: Benchmark = {
   async run() {
     const userDataPath = await mkdtemp(path.join(tmpdir(), "retrovane-library-bench-"));
     try {
-      return await measure(userDataPath);
+      return [...(await measure(userDataPath)), ...(await measureSmallFiles(userDataPath))];
     } finally {
       await rm(userDataPath, { recursive: true, force: true });
     }
@@ -91,14 +93,52 @@ async function measure(userDataPath: string): Promise<Measurement[]> {
   ];
 }
 
-async function createCollection(folderPath: string): Promise<void> {
-  for (const { extension, kilobytes } of consoles) {
-    await mkdir(path.join(folderPath, extension), { recursive: true });
-    for (let game = 1; game <= cartridgesPerConsole; game += 1) {
-      const name = `Some Game ${game} (Europe).${extension}`;
-      await writeFile(path.join(folderPath, extension, name), createContent(kilobytes));
-    }
+/** And what the user changes in a library of so many games. */
+async function measureSmallFiles(userDataPath: string): Promise<Measurement[]> {
+  const collectionPath = path.join(userDataPath, "watch-folder");
+  const copyPath = path.join(userDataPath, "copy");
+  await rm(collectionPath, { recursive: true });
+  await createCartridges(collectionPath, [{ extension: "gb", kilobytes: 16 }], smallCartridges);
+  const copying: number[] = [];
+  const firstScans: number[] = [];
+  for (let round = 0; round < rounds; round += 1) {
+    await rm(path.join(userDataPath, "managed-library"), { recursive: true });
+    const reading = timeCommand("find", [
+      collectionPath,
+      "-type",
+      "f",
+      "-exec",
+      "sha1sum",
+      "{}",
+      "+",
+    ]);
+    copying.push(reading + timeCommand("cp", ["-r", collectionPath, copyPath]));
+    await rm(copyPath, { recursive: true });
+    const [first] = await scan(userDataPath);
+    if (first) firstScans.push(first.timeMs);
   }
+  const program = forkLibraryProcess(
+    path.join(import.meta.dirname, "library-changes.ts"),
+    userDataPath,
+  );
+  const [changes]: [ChangeCost[]] = (await once(program, "message")) as [ChangeCost[]];
+  const [firstScan, baseline] = [median(firstScans), median(copying)];
+  return [
+    {
+      label: `First scan of files of 16 KB, ${seconds(firstScan)}; sha1sum and cp, ${seconds(baseline)}`,
+      value: ratio(firstScan, baseline),
+      aim: "under 3 x",
+    },
+    ...changes.map(({ longestPauseMs, name, timeMs }) => ({
+      label: `Longest pause of the event loop for ${name}, which takes ${seconds(timeMs)}`,
+      value: `${longestPauseMs.toFixed(0)} ms`,
+      aim: "under 50 ms",
+    })),
+  ];
+}
+
+async function createCollection(folderPath: string): Promise<void> {
+  await createCartridges(folderPath, consoles, cartridgesPerConsole);
   for (let disc = 1; disc <= discImages; disc += 1) {
     const discPath = path.join(folderPath, "discs", `Disc Game ${disc}`);
     const tracks = [1, 2].map((track) => `Disc Game ${disc} (Track ${track}).bin`);
@@ -108,6 +148,16 @@ async function createCollection(folderPath: string): Promise<void> {
       tracks.map((track) => `FILE "${track}" BINARY\n`).join(""),
     );
     for (const track of tracks) await writeFile(path.join(discPath, track), createContent(2_048));
+  }
+}
+
+async function createCartridges(folderPath: string, kinds: typeof consoles, countOfEach: number) {
+  for (const { extension, kilobytes } of kinds) {
+    await mkdir(path.join(folderPath, extension), { recursive: true });
+    for (let game = 1; game <= countOfEach; game += 1) {
+      const name = `Some Game ${game} (Europe).${extension}`;
+      await writeFile(path.join(folderPath, extension, name), createContent(kilobytes));
+    }
   }
 }
 

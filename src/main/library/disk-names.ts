@@ -58,6 +58,12 @@ export async function restoreDiskPath(filePath: string): Promise<string> {
   return path.join(folderPath, entry?.name ?? shownName);
 }
 
+export function fromDiskPath(diskPath: Uint8Array): string {
+  // Only Linux has such names, and a slash is never a part of another character.
+  const names = Buffer.from(diskPath).toString("latin1").split("/");
+  return names.map((name) => fromDiskName(Buffer.from(name, "latin1"))).join("/");
+}
+
 function fromDiskName(name: Buffer): string {
   if (isUtf8(name)) return name.toString("utf8");
   return Array.from(name, (byte) =>

@@ -1,12 +1,12 @@
-import { createHash, webcrypto } from "node:crypto";
+import { createHash } from "node:crypto";
 import { createReadStream } from "node:fs";
 import { type FileHandle, open } from "node:fs/promises";
 import { crc32 } from "node:zlib";
 import { toDiskPath } from "./disk-names.ts";
+import { hashFile } from "./file-threads/file-threads.ts";
 import { findFile } from "./find-file.ts";
 
 const chunkByteLength = 512 * 1024;
-const maximumBytesHashedAtOnce = 4 * 1024 * 1024;
 const sampleByteLength = 64 * 1024;
 
 /** Fewer bytes when the file is shorter. */
@@ -14,34 +14,6 @@ export function readFilePrefix(filePath: string, byteLength: number): Promise<Bu
   return withFile(filePath, async (file) => {
     const { buffer, bytesRead } = await file.read(Buffer.allocUnsafe(byteLength), 0, byteLength, 0);
     return buffer.subarray(0, bytesRead);
-  });
-}
-
-/** SHA-1 of the file's first bytes; give its size for the whole file. */
-export function hashFile(filePath: string, byteLength: number): Promise<string> {
-  return withFile(filePath, async (file) => {
-    if (byteLength <= maximumBytesHashedAtOnce) {
-      const { buffer, bytesRead } = await file.read(
-        Buffer.allocUnsafe(byteLength),
-        0,
-        byteLength,
-        0,
-      );
-      if (bytesRead < byteLength) throw new Error(`The file has become shorter: ${filePath}`);
-      // Done by another thread, unlike a hash that is made step by step.
-      return Buffer.from(await webcrypto.subtle.digest("SHA-1", buffer)).toString("hex");
-    }
-    const hash = createHash("sha1");
-    const chunk = Buffer.allocUnsafe(Math.min(byteLength, chunkByteLength));
-    let position = 0;
-    while (position < byteLength) {
-      const length = Math.min(chunk.length, byteLength - position);
-      const { bytesRead } = await file.read(chunk, 0, length, position);
-      if (bytesRead === 0) throw new Error(`The file has become shorter: ${filePath}`);
-      hash.update(chunk.subarray(0, bytesRead));
-      position += bytesRead;
-    }
-    return hash.digest("hex");
   });
 }
 

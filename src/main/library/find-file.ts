@@ -26,3 +26,8 @@ export type FileVersion = Pick<Stats, "ctimeMs" | "mtimeMs" | "size">;
 export function isSameVersion(a: FileVersion, b: FileVersion): boolean {
   return a.size === b.size && a.mtimeMs === b.mtimeMs && a.ctimeMs === b.ctimeMs;
 }
+
+/** Equal stamps mean an unchanged file; one that isn't there has the stamp "". */
+export function createStamp(version: FileVersion | undefined): string {
+  return version ? `${version.size} ${version.mtimeMs} ${version.ctimeMs}` : "";
+}

@@ -38,3 +38,8 @@ function readOrigin(name: string): { processId: number; time: number } | undefin
   }
   return undefined;
 }
+
+/** macOS keeps "._Game.gba" beside "Game.gba" on foreign disks and in ZIP files. */
+export function isResourceFork(fileName: string): boolean {
+  return fileName.startsWith("._");
+}

@@ -25,12 +25,11 @@ export async function writeFileAtomically(
 export async function writeJsonFileAtomically(
   filePath: string,
   value: unknown,
-  isSound: (stored: unknown) => boolean = () => true,
+  isReplacedFileSound = () => isJsonFile(filePath),
 ): Promise<void> {
   await replaceFileAtomically(filePath, async (temporaryPath) => {
     await writeToDisk(temporaryPath, JSON.stringify(value, null, 2), "utf8");
-    const replaced = await readJsonFile(filePath).catch(() => undefined);
-    if (replaced === undefined || !isSound(replaced)) return;
+    if (!(await isReplacedFileSound())) return;
     await copyFile(filePath, createBackupFilePath(filePath)).catch(() => {});
   });
 }
@@ -58,6 +57,13 @@ export async function replaceFileAtomically(
 
 export async function readJsonFile(filePath: string): Promise<unknown> {
   return JSON.parse(await readFile(filePath, "utf8"));
+}
+
+function isJsonFile(filePath: string): Promise<boolean> {
+  return readJsonFile(filePath).then(
+    () => true,
+    () => false,
+  );
 }
 
 export function createBackupFilePath(filePath: string): string {

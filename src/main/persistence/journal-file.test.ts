@@ -44,12 +44,12 @@ it("loses one value by a crash while it writes, and none that follow", async () 
 
 it("doesn't grow for ever", async () => {
   const journal = open();
-  for (let round = 0; round < 30; round += 1) {
-    for (let index = 0; index < 100; index += 1) await journal.set("key", index);
+  for (let round = 0; round < 1_500; round += 1) {
+    await journal.set("key", round);
     await journal.save();
   }
-  expect((await readFile(filePath, "utf8")).split("\n").length).toBeLessThan(1_500);
-  expect(await read()).toEqual({ key: 99 });
+  expect((await readFile(filePath, "utf8")).split("\n").length).toBeLessThan(1_100);
+  expect(await read()).toEqual({ key: 1_499 });
 });
 
 it("begins anew with another header", async () => {

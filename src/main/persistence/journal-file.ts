@@ -11,7 +11,7 @@ const toleratedStaleLines = 1_000;
  */
 export class JournalFile<Value> {
   private values?: Promise<Map<string, Value>>;
-  private unwrittenLines: string[] = [];
+  private changedKeys = new Set<string>();
   private lineCount = 0;
   private isCurrent = false;
   private lastWrite: Promise<void> = Promise.resolve();
@@ -31,42 +31,47 @@ export class JournalFile<Value> {
 
   async set(key: string, value: Value): Promise<void> {
     (await this.loadValues()).set(key, value);
-    this.unwrittenLines.push(JSON.stringify([key, value]));
+    this.changedKeys.add(key);
   }
 
   async delete(key: string): Promise<void> {
-    if ((await this.loadValues()).delete(key)) this.unwrittenLines.push(JSON.stringify([key]));
+    if ((await this.loadValues()).delete(key)) this.changedKeys.add(key);
   }
 
   /** Never fails: what can't be written now is written next time. */
   save(): Promise<void> {
     this.lastWrite = this.lastWrite.then(async () => {
-      if (this.unwrittenLines.length === 0) return;
-      const lines = this.unwrittenLines;
-      this.unwrittenLines = [];
-      await this.write(lines).catch(() => {
-        this.unwrittenLines = [...lines, ...this.unwrittenLines];
+      if (this.changedKeys.size === 0) return;
+      const keys = this.changedKeys;
+      this.changedKeys = new Set();
+      await this.write(keys).catch(() => {
+        this.changedKeys = new Set([...keys, ...this.changedKeys]);
       });
     });
     return this.lastWrite;
   }
 
-  private async write(lines: readonly string[]): Promise<void> {
+  private async write(keys: ReadonlySet<string>): Promise<void> {
     const values = await this.loadValues();
     const staleLines = this.lineCount - values.size;
-    if (this.isCurrent && staleLines <= values.size + toleratedStaleLines) {
+    const isAppended = this.isCurrent && staleLines <= values.size + toleratedStaleLines;
+    const lines = isAppended ? [] : [this.createHeader()];
+    for await (const slice of sliceForOthers(isAppended ? keys : values.keys())) {
+      for (const key of slice) {
+        const value = values.get(key);
+        lines.push(JSON.stringify(value === undefined ? [key] : [key, value]));
+      }
+    }
+    const text = lines.join("\n");
+    if (isAppended) {
       // A line that a crash cut short spoils no other.
-      await appendFile(this.resolveFilePath(), `\n${lines.join("\n")}`);
+      await appendFile(this.resolveFilePath(), `\n${text}`);
       this.lineCount += lines.length;
-      return;
+    } else {
+      await writeFileAtomically(this.resolveFilePath(), text, { backup: false });
+      this.lineCount = values.size;
+      this.isCurrent = true;
     }
-    const all = [this.createHeader()];
-    for await (const slice of sliceForOthers(values)) {
-      all.push(...slice.map((entry) => JSON.stringify(entry)));
-    }
-    await writeFileAtomically(this.resolveFilePath(), all.join("\n"), { backup: false });
-    this.lineCount = values.size;
-    this.isCurrent = true;
   }
 
   private loadValues(): Promise<Map<string, Value>> {

@@ -1,5 +1,7 @@
+import { stat } from "node:fs/promises";
 import { setImmediate } from "node:timers/promises";
 import { isRecord } from "../settings/members.ts";
+import { letOthersRun } from "../slices.ts";
 import { createBackupFilePath, readJsonFile, writeJsonFileAtomically } from "./atomic-file.ts";
 
 const unfinishedUpdates = new Set<Promise<unknown>>();
@@ -19,6 +21,8 @@ export async function finishRecordUpdates(): Promise<void> {
  */
 export class JsonRecordFile<Content extends object> {
   private updates: Promise<unknown> = Promise.resolve();
+  /** Thousands of entries aren't worth parsing again as long as the file stays the same. */
+  private known?: { content: Content; stamp: string };
 
   constructor(
     private readonly resolveFilePath: () => string,
@@ -32,8 +36,8 @@ export class JsonRecordFile<Content extends object> {
   }
 
   /** Never fails: what can't be read gives the default content. */
-  async read(): Promise<Content> {
-    return this.normalize(await this.readStored(() => true));
+  read(): Promise<Content> {
+    return this.load(() => true);
   }
 
   /** As the updates asked for until now leave it. Fails when the file can't be read for now. */
@@ -42,13 +46,16 @@ export class JsonRecordFile<Content extends object> {
   }
 
   async write(content: Content): Promise<void> {
-    await writeJsonFileAtomically(this.filePath, content, this.isRecord);
+    await writeJsonFileAtomically(this.filePath, content, async () => {
+      if (this.known && this.known.stamp === (await this.readStamp())) return true;
+      return this.isRecord(await readJsonFile(this.filePath).catch(() => undefined));
+    });
   }
 
   /** Runs after every earlier update; returning the content it was given writes nothing. */
   update(change: (current: Content) => Content | Promise<Content>): Promise<Content> {
     const update = this.updates.then(async () => {
-      const current = this.normalize(await this.readStored());
+      const current = await this.load(isMissingOrBroken);
       const changed = await change(current);
       if (changed !== current) await this.write(changed);
       return changed;
@@ -63,19 +70,32 @@ export class JsonRecordFile<Content extends object> {
     isRecord(stored) && this.memberNames.some((name) => name in stored);
 
   /**
-   * The stored value, its backup, or `undefined` when neither exists or is sound. Any other failure
-   * (a locked file, too many open files) is thrown: an update must not write defaults over good data.
+   * The stored value, else its backup, else the default content when neither exists or is sound. Any
+   * failure that isn't passable (a locked file, too many open files) is thrown: an update must not
+   * write defaults over good data.
    */
-  private async readStored(isPassable = isMissingOrBroken): Promise<unknown> {
+  private async load(isPassable: (error: unknown) => boolean): Promise<Content> {
+    const stamp = await this.readStamp();
+    if (stamp && stamp === this.known?.stamp) return this.known.content;
     for (const candidate of [this.filePath, createBackupFilePath(this.filePath)]) {
       try {
         const stored = await readJsonFile(candidate);
-        if (this.isRecord(stored)) return stored;
+        if (!this.isRecord(stored)) continue;
+        // Parsing a large record has taken long enough.
+        await letOthersRun();
+        const content = this.normalize(stored);
+        if (stamp && candidate === this.filePath) this.known = { content, stamp };
+        return content;
       } catch (error) {
         if (!isPassable(error)) throw error;
       }
     }
-    return undefined;
+    return this.normalize(undefined);
+  }
+
+  private async readStamp(): Promise<string | undefined> {
+    const status = await stat(this.filePath).catch(() => undefined);
+    return status && [status.ino, status.size, status.mtimeMs, status.ctimeMs].join();
   }
 }
 

@@ -31,6 +31,7 @@ export async function readDiscImage(
   place: FilePlace,
   mainDirectoryPath = ".",
 ): Promise<DiscImage> {
+  if (!isDiscDescriptorFilePath(mainFilePath)) return { companions: [] };
   const visitedKeys = new Set<string>();
   const textByKey = new Map<string, string>();
 

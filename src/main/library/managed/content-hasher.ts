@@ -6,7 +6,8 @@ import { isRecord } from "../../settings/members.ts";
 import type { ArchiveEntryDescriptor } from "../archive/archive-reader.ts";
 import { createEntryKey } from "../archive/entry-key.ts";
 import { toDiskPath } from "../disk-names.ts";
-import { hashFile, sampleFile } from "../file-content.ts";
+import { sampleFile } from "../file-content.ts";
+import { readFileContent } from "../file-threads/file-threads.ts";
 import { type FileVersion, findFile, findManagedFile, isSameVersion } from "../find-file.ts";
 
 export interface FileContentRecord {
@@ -42,10 +43,9 @@ export class DesktopManagedRomContentHasher {
 
   /** Reads a file of any size. */
   async readContentHash(filePath: string): Promise<string> {
-    const version = await stat(toDiskPath(filePath));
-    const known = await this.recallContentHash(filePath, version);
+    const known = await this.recallContentHash(filePath, await stat(toDiskPath(filePath)));
     if (known) return known;
-    const hash = await hashFile(filePath, version.size);
+    const { hash, version } = await readFileContent(filePath);
     await this.remember(filePath, version, { hash });
     return hash;
   }

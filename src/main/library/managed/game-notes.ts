@@ -11,8 +11,9 @@ export function createSystemNoteName(systemId: PlatformId): string {
 }
 
 export function findKeptSystemId(filePaths: readonly string[]): PlatformId | undefined {
-  const names = new Set(filePaths.map((filePath) => path.basename(filePath)));
-  return defaultPlatformDescriptors.find(({ id }) => names.has(createSystemNoteName(id)))?.id;
+  const notePath = filePaths.find((filePath) => path.basename(filePath).startsWith(systemPrefix));
+  const systemId = notePath && path.basename(notePath).slice(systemPrefix.length);
+  return defaultPlatformDescriptors.find(({ id }) => id === systemId)?.id;
 }
 
 export function isGameNote(filePath: string): boolean {

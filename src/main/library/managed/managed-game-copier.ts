@@ -2,7 +2,7 @@ import { rm } from "node:fs/promises";
 import path from "node:path";
 import type { PlatformId } from "@retrovane/shared/platform";
 import { isBeginningOfFile } from "../file-content.ts";
-import { findFile, findManagedFile } from "../find-file.ts";
+import { findFile } from "../find-file.ts";
 import { resolvePlatformHintByExtension } from "../platform-probe/path-hints.ts";
 import { resolveTitleFileName } from "../rom-metadata/game-title.ts";
 import type { DesktopManagedRomContentHasher } from "./content-hasher.ts";
@@ -10,6 +10,7 @@ import { createContentKey, selectGameContent } from "./game-content.ts";
 import { createSystemNoteName, fileNameNote } from "./game-notes.ts";
 import { KeyedQueue } from "./keyed-queue.ts";
 import type { ManagedGame } from "./managed-game.ts";
+import { readGameFolder } from "./managed-game-folder.ts";
 import type { ManagedGames } from "./managed-games.ts";
 import { createManagedLibraryGameId } from "./managed-library-game-id.ts";
 import type { DesktopManagedLibraryPathResolver } from "./managed-library-paths.ts";
@@ -47,6 +48,7 @@ export class ManagedGameCopier {
   ) {}
 
   async ensureCopy(request: GameCopyRequest): Promise<ManagedRom | DeletedRom> {
+    await this.games.list();
     const staging = new StagingFolder(this.pathResolver.getPaths().romsDirectoryPath);
     try {
       const files = await request.readGame(staging);
@@ -137,13 +139,21 @@ export class ManagedGameCopier {
     for (const file of files) arrivals.push(file.isStaged ? file : await staging.copyIn(file));
     for (const { name, text } of notes) arrivals.push(await staging.writeIn(name, text));
     if (arrivals.length === 0) return game;
-    await staging.moveTo(game.directoryPath, arrivals);
+    const isNew = await staging.tryToBecome(game.directoryPath, arrivals);
+    if (!isNew) await staging.moveTo(game.directoryPath, arrivals);
+    const versions = new Map(
+      arrivals.flatMap(({ relativePath, stagedVersion }) =>
+        stagedVersion ? [[relativePath, stagedVersion]] : [],
+      ),
+    );
+    const areKnown = isNew && versions.size === arrivals.length;
+    const folderFiles = areKnown ? versions : readGameFolder(game.directoryPath);
     for (const { relativePath, hash } of files) {
+      const version = folderFiles.get(relativePath);
       const filePath = path.join(game.directoryPath, relativePath);
-      const version = findManagedFile(filePath);
       if (hash && version) await this.hasher.remember(filePath, version, { hash });
     }
-    return this.games.refresh(game.gameId);
+    return this.games.refresh(game.gameId, folderFiles);
   }
 
   /** So that an archive isn't unpacked again for what the game already has. */

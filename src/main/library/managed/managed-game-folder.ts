@@ -1,39 +1,33 @@
-import { type Dirent, readdir as readdirWithCallback } from "node:fs";
+import { existsSync, readdirSync } from "node:fs";
 import path from "node:path";
-import { promisify } from "node:util";
 import {
   isDiscDescriptorFilePath,
   isLikelyDiscCompanionTrackFilePath,
 } from "../disc-images/descriptor-references.ts";
 import { normalizeFileExtension } from "../file-extension.ts";
+import { type FileVersion, findManagedFile } from "../find-file.ts";
 import { isTemporaryName } from "../temporary-names.ts";
 import { isGameNote } from "./game-notes.ts";
 
-// Three times as fast as the one of "node:fs/promises", and a scan reads thousands of folders.
-const readdir = promisify(readdirWithCallback);
+/** What each regular file of a game's folder is, by its path seen from there. */
+export type FolderFiles = ReadonlyMap<string, FileVersion>;
 
-/** The folders of the managed ROM folder, without those of imports under way. */
-export async function listGameDirectoryPaths(romsDirectoryPath: string): Promise<string[]> {
-  return (await readFolder(romsDirectoryPath))
-    .filter((entry) => entry.isDirectory() && !isTemporaryName(entry.name))
-    .map((entry) => path.join(romsDirectoryPath, entry.name))
-    .sort();
-}
-
-/** Every regular file below a folder; links are not followed, unreadable folders are empty. */
-export async function collectManagedFilePathsWithinDirectory(
-  directoryPath: string,
-): Promise<string[]> {
-  const filePaths: string[] = [];
-  const directoryPaths = [directoryPath];
-  for (let next = directoryPaths.pop(); next !== undefined; next = directoryPaths.pop()) {
-    for (const entry of await readFolder(next)) {
-      const entryPath = path.join(next, entry.name);
-      if (entry.isDirectory()) directoryPaths.push(entryPath);
-      if (entry.isFile() && !isTemporaryName(entry.name)) filePaths.push(entryPath);
+/** For one folder of our own, which takes no time worth waiting for. */
+export function readGameFolder(directoryPath: string): FolderFiles {
+  const files = new Map<string, FileVersion>();
+  const visit = (relativeFolder: string) => {
+    const folderPath = path.join(directoryPath, relativeFolder);
+    if (!existsSync(folderPath)) return;
+    for (const entry of readdirSync(folderPath, { withFileTypes: true })) {
+      const relativePath = path.join(relativeFolder, entry.name);
+      if (isTemporaryName(entry.name)) continue;
+      if (entry.isDirectory()) visit(relativePath);
+      const version = entry.isFile() && findManagedFile(path.join(directoryPath, relativePath));
+      if (version) files.set(relativePath, version);
     }
-  }
-  return filePaths.length > 1 ? filePaths.sort((a, b) => a.localeCompare(b)) : filePaths;
+  };
+  visit("");
+  return files;
 }
 
 /** The files of one game's folder that stand for games: playlists, else sheets, else all but tracks. */
@@ -45,8 +39,4 @@ export function selectPrimaryManagedRomFilePaths(filePaths: readonly string[]): 
   return filePaths.filter(
     (filePath) => !isLikelyDiscCompanionTrackFilePath(filePath) && !isGameNote(filePath),
   );
-}
-
-function readFolder(directoryPath: string): Promise<Dirent[]> {
-  return readdir(directoryPath, { withFileTypes: true }).catch(() => []);
 }

@@ -2,14 +2,11 @@ import { readFile } from "node:fs/promises";
 import path from "node:path";
 import type { PlatformId } from "@retrovane/shared/platform";
 import { isDiscDescriptorFilePath } from "../disc-images/descriptor-references.ts";
-import { findManagedFile, isSameVersion } from "../find-file.ts";
-import type { DesktopManagedRomContentHasher } from "./content-hasher.ts";
+import { createStamp, isSameVersion } from "../find-file.ts";
+import type { FileContentRecord } from "./content-hasher.ts";
 import { createContentKey, selectGameContent } from "./game-content.ts";
 import { fileNameNote, findKeptSystemId, isGameNote } from "./game-notes.ts";
-import {
-  collectManagedFilePathsWithinDirectory,
-  selectPrimaryManagedRomFilePaths,
-} from "./managed-game-folder.ts";
+import { type FolderFiles, selectPrimaryManagedRomFilePaths } from "./managed-game-folder.ts";
 
 export interface ManagedFile {
   filePath: string;
@@ -42,20 +39,21 @@ export interface ManagedGame {
   keptSystemId?: PlatformId;
   /** What the game was called when it was copied, where the copy's name doesn't tell. */
   keptFileName?: string;
+  /** Another one when what the copy alone tells may have changed. */
+  stamp: string;
 }
 
 /** `formerPaths` are those of files that the folder had, seen from there. */
-export async function readManagedGame(
+export async function createManagedGame(
   directoryPath: string,
+  folderFiles: FolderFiles,
   formerPaths: readonly string[],
-  hasher: DesktopManagedRomContentHasher,
+  records: ReadonlyMap<string, FileContentRecord>,
 ): Promise<ManagedGame> {
-  const filePaths = await collectManagedFilePathsWithinDirectory(directoryPath);
-  const relativePaths = filePaths.map((filePath) => path.relative(directoryPath, filePath));
-  const records = await hasher.listRecords();
+  const relativePaths = [...folderFiles.keys()].sort();
   const files = [...new Set([...relativePaths, ...formerPaths])].flatMap((relativePath) => {
     const filePath = path.join(directoryPath, relativePath);
-    const version = findManagedFile(filePath);
+    const version = folderFiles.get(relativePath);
     const record = records.get(filePath);
     const { size } = record ?? version ?? {};
     if (size === undefined || isGameNote(filePath)) return [];
@@ -66,7 +64,8 @@ export async function readManagedGame(
   const content = selectGameContent(files);
   const hashes = content.flatMap((file) => file.hash ?? []);
   const isKnown = content.length > 0 && hashes.length === content.length;
-  const notePath = filePaths.find((filePath) => path.basename(filePath) === fileNameNote);
+  const primaryPaths = selectPrimaryManagedRomFilePaths(relativePaths);
+  const stampedPaths = [primaryPaths[0] ?? "", ...relativePaths.filter(isGameNote)];
   return {
     gameId: path.basename(directoryPath).toLowerCase(),
     directoryPath,
@@ -74,9 +73,12 @@ export async function readManagedGame(
     content,
     contentKey: isKnown ? createContentKey(hashes) : undefined,
     isWhole: files.every((file) => file.isWhole || files.some((other) => replaces(other, file))),
-    primaryFilePaths: selectPrimaryManagedRomFilePaths(filePaths),
-    keptSystemId: findKeptSystemId(filePaths),
-    keptFileName: notePath && (await readFile(notePath, "utf8")),
+    primaryFilePaths: primaryPaths.map((relativePath) => path.join(directoryPath, relativePath)),
+    keptSystemId: findKeptSystemId(relativePaths),
+    keptFileName: folderFiles.has(fileNameNote)
+      ? await readFile(path.join(directoryPath, fileNameNote), "utf8")
+      : undefined,
+    stamp: stampedPaths.map((relativePath) => createStamp(folderFiles.get(relativePath))).join(),
   };
 }
 

@@ -1,3 +1,4 @@
+import { mkdir } from "node:fs/promises";
 import path from "node:path";
 import {
   defaultPlatformDescriptors,
@@ -6,10 +7,12 @@ import {
 } from "@retrovane/shared/platform";
 import { sliceForOthers } from "../../slices.ts";
 import { sampleFile } from "../file-content.ts";
+import { listFilesWithin } from "../file-threads/file-threads.ts";
+import type { FileVersion } from "../find-file.ts";
+import { isTemporaryName } from "../temporary-names.ts";
 import type { DesktopManagedRomContentHasher } from "./content-hasher.ts";
-import { type ManagedGame, readManagedGame } from "./managed-game.ts";
-import { listGameDirectoryPaths } from "./managed-game-folder.ts";
-import { isManagedLibraryGameId } from "./managed-library-game-id.ts";
+import { createManagedGame, type ManagedGame } from "./managed-game.ts";
+import { type FolderFiles, readGameFolder } from "./managed-game-folder.ts";
 import type { DesktopManagedLibraryPathResolver } from "./managed-library-paths.ts";
 
 /** Smaller files are read sooner than samples of them are compared. */
@@ -47,14 +50,18 @@ export class ManagedGames {
   async find(gameId: string): Promise<ManagedGame> {
     const { romsDirectoryPath } = this.pathResolver.getPaths();
     const known = (await this.list()).get(gameId);
-    return known ?? readManagedGame(path.join(romsDirectoryPath, gameId), [], this.hasher);
+    return known ?? this.create(path.join(romsDirectoryPath, gameId), new Map(), []);
   }
 
-  /** To be called when the game's folder has changed. */
-  async refresh(gameId: string): Promise<ManagedGame> {
+  /** To be called when the game's folder has changed, with what it has now if that is known. */
+  async refresh(gameId: string, folderFiles?: FolderFiles): Promise<ManagedGame> {
     const { directoryPath, files } = await this.find(gameId);
     const formerPaths = files.map((file) => file.relativePath);
-    const game = await readManagedGame(directoryPath, formerPaths, this.hasher);
+    const game = await this.create(
+      directoryPath,
+      folderFiles ?? readGameFolder(directoryPath),
+      formerPaths,
+    );
     this.put(game, await this.load());
     return game;
   }
@@ -105,7 +112,7 @@ export class ManagedGames {
     const hashes = new Set<string | undefined>(content.map((file) => file.hash));
     return [...(await this.list()).values()].filter(
       (game) =>
-        game.primaryFilePaths.some(canBeDisc) && game.content.every(({ hash }) => hashes.has(hash)),
+        game.content.every(({ hash }) => hashes.has(hash)) && game.primaryFilePaths.some(canBeDisc),
     );
   }
 
@@ -144,28 +151,45 @@ export class ManagedGames {
     return this.games;
   }
 
+  private async create(
+    directoryPath: string,
+    folderFiles: FolderFiles,
+    formerPaths: readonly string[],
+  ): Promise<ManagedGame> {
+    const records = await this.hasher.listRecords();
+    return createManagedGame(directoryPath, folderFiles, formerPaths, records);
+  }
+
   private async readAll(): Promise<Map<string, ManagedGame>> {
     const { romsDirectoryPath } = this.pathResolver.getPaths();
-    const formerPaths = new Map<string, string[]>();
-    for (const directoryPath of await listGameDirectoryPaths(romsDirectoryPath)) {
-      formerPaths.set(path.basename(directoryPath), []);
+    await mkdir(romsDirectoryPath, { recursive: true });
+    const records = await this.hasher.listRecords();
+    const filesByFolder = new Map<string, Map<string, FileVersion>>();
+    for (const { filePath, version } of await listFilesWithin(romsDirectoryPath)) {
+      const [folderName, relativePath] = splitPath(filePath, romsDirectoryPath);
+      const names = [folderName, ...relativePath.split(path.sep)];
+      if (!relativePath || names.some(isTemporaryName)) continue;
+      const files = filesByFolder.get(folderName) ?? new Map();
+      filesByFolder.set(folderName, files.set(relativePath, version));
     }
-    const start = romsDirectoryPath + path.sep;
-    for await (const filePaths of sliceForOthers((await this.hasher.listRecords()).keys())) {
+    const formerPaths = new Map<string, string[]>();
+    for await (const filePaths of sliceForOthers(records.keys())) {
       for (const filePath of filePaths) {
-        if (!filePath.startsWith(start)) continue;
-        const [folderName = "", ...rest] = filePath.slice(start.length).split(path.sep);
-        if (!formerPaths.has(folderName) && !isManagedLibraryGameId(folderName)) continue;
-        const paths = formerPaths.get(folderName) ?? [];
-        formerPaths.set(folderName, [...paths, path.join(...rest)]);
+        if (!filePath.startsWith(romsDirectoryPath + path.sep)) continue;
+        const [folderName, relativePath] = splitPath(filePath, romsDirectoryPath);
+        formerPaths.set(folderName, [...(formerPaths.get(folderName) ?? []), relativePath]);
       }
     }
     const games = new Map<string, ManagedGame>();
-    for await (const folders of sliceForOthers(formerPaths, 200)) {
-      const read = folders.map(([folderName, paths]) =>
-        readManagedGame(path.join(romsDirectoryPath, folderName), paths, this.hasher),
-      );
-      for (const game of await Promise.all(read)) this.put(game, games);
+    for await (const folderNames of sliceForOthers(
+      new Set([...filesByFolder.keys(), ...formerPaths.keys()]),
+    )) {
+      for (const folderName of folderNames) {
+        const directoryPath = path.join(romsDirectoryPath, folderName);
+        const files = filesByFolder.get(folderName) ?? new Map();
+        const former = formerPaths.get(folderName) ?? [];
+        this.put(await this.create(directoryPath, files, former), games);
+      }
     }
     return games;
   }
@@ -187,4 +211,10 @@ export class ManagedGames {
 function canBeDisc(filePath: string): boolean {
   const platform = resolvePlatformForFileName(filePath, defaultPlatformDescriptors);
   return !platform || supportsLibraryDiscSets(platform.id);
+}
+
+function splitPath(filePath: string, romsDirectoryPath: string): [string, string] {
+  const start = romsDirectoryPath.length + 1;
+  const end = filePath.indexOf(path.sep, start);
+  return end < 0 ? ["", ""] : [filePath.slice(start, end), filePath.slice(end + 1)];
 }

@@ -1,7 +1,8 @@
-import type { Dirent } from "node:fs";
 import { mkdir, readdir, rm } from "node:fs/promises";
 import path from "node:path";
+import { sliceForOthers } from "../../slices.ts";
 import { removeAbandonedSevenZipCaches } from "../archive/seven-zip-cache-folder.ts";
+import { listFilesWithin } from "../file-threads/file-threads.ts";
 import { isLeftoverTemporaryName } from "../temporary-names.ts";
 import type { DesktopManagedLibraryPathResolver } from "./managed-library-paths.ts";
 
@@ -29,32 +30,40 @@ export class DesktopManagedLibraryDirectoryService {
         paths.screenshotsDirectoryPath,
       ].map((directoryPath) => mkdir(directoryPath, { recursive: true })),
     );
-    await Promise.all([
-      removeLeftovers(paths.clipsDirectoryPath, { recursive: true }),
-      removeLeftovers(paths.romsDirectoryPath, { recursive: true }),
-      removeLeftovers(paths.saveStatesDirectoryPath, { recursive: true }),
-      removeLeftovers(paths.screenshotsDirectoryPath, { recursive: true }),
-      removeLeftovers(paths.metadataDirectoryPath, { recursive: true }),
-      removeLeftovers(paths.preferencesDirectoryPath, { recursive: false }),
-      removeLeftovers(path.dirname(paths.rootDirectoryPath), { recursive: false }),
-      removeAbandonedSevenZipCaches(),
-    ]);
+    for (const directoryPath of [
+      paths.clipsDirectoryPath,
+      paths.romsDirectoryPath,
+      paths.saveStatesDirectoryPath,
+      paths.screenshotsDirectoryPath,
+      paths.metadataDirectoryPath,
+    ]) {
+      for await (const files of sliceForOthers(await listFilesWithin(directoryPath))) {
+        const leftovers = files.map(({ filePath }) => findLeftover(filePath, directoryPath));
+        await removeAll(new Set(leftovers));
+      }
+    }
+    // Empty folders, and what lies beside the files of this folder's owner.
+    for (const directoryPath of [
+      paths.romsDirectoryPath,
+      paths.preferencesDirectoryPath,
+      path.dirname(paths.rootDirectoryPath),
+    ]) {
+      const names = (await readdir(directoryPath)).filter((name) => isLeftoverTemporaryName(name));
+      await removeAll(names.map((name) => path.join(directoryPath, name)));
+    }
+    await removeAbandonedSevenZipCaches();
   }
 }
 
-async function removeLeftovers(
-  directoryPath: string,
-  options: { recursive: boolean },
-): Promise<void> {
-  const entries: Dirent[] = await readdir(directoryPath, { withFileTypes: true }).catch(() => []);
-  await Promise.all(
-    entries.map(async (entry) => {
-      const entryPath = path.join(directoryPath, entry.name);
-      if (isLeftoverTemporaryName(entry.name)) {
-        await rm(entryPath, { recursive: true, force: true });
-      } else if (entry.isDirectory() && options.recursive) {
-        await removeLeftovers(entryPath, options);
-      }
-    }),
-  );
+/** The path up to the name that tells it; a folder's name counts for all that is in it. */
+function findLeftover(filePath: string, directoryPath: string): string | undefined {
+  const names = filePath.slice(directoryPath.length + 1).split(path.sep);
+  const index = names.findIndex((name) => isLeftoverTemporaryName(name));
+  return index < 0 ? undefined : path.join(directoryPath, ...names.slice(0, index + 1));
+}
+
+async function removeAll(filePaths: Iterable<string | undefined>): Promise<void> {
+  for (const filePath of filePaths) {
+    if (filePath) await rm(filePath, { recursive: true, force: true });
+  }
 }

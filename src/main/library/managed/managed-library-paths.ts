@@ -28,9 +28,16 @@ export interface DesktopManagedLibraryPaths {
 
 /** The one place that knows where the managed library lies. It never touches the disk. */
 export class DesktopManagedLibraryPathResolver {
-  /** Read anew at each call, since a profile redirects the user-data folder after start. */
+  private paths?: DesktopManagedLibraryPaths;
+
+  /** A profile redirects the user-data folder after start. */
   getPaths(): DesktopManagedLibraryPaths {
     const root = path.join(app.getPath("userData"), "managed-library");
+    if (this.paths?.rootDirectoryPath !== root) this.paths = this.createPaths(root);
+    return this.paths;
+  }
+
+  private createPaths(root: string): DesktopManagedLibraryPaths {
     const at = (...names: string[]) => path.join(root, ...names);
     return {
       artworkDirectoryPath: at("artwork"),

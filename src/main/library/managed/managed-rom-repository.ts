@@ -6,11 +6,12 @@ import { ArchivePlace } from "../archive/archive-place.ts";
 import type { ArchiveEntryDescriptor } from "../archive/archive-reader.ts";
 import { DesktopArchiveReaderFactory } from "../archive/archive-reader-factory.ts";
 import type { DiscCompanionFileReference, DiscImage } from "../disc-images/disc-image.ts";
+import type { FileVersion } from "../find-file.ts";
 import { isPathWithin, resolveLinks } from "../path-relations.ts";
 import { DesktopManagedRomContentHasher } from "./content-hasher.ts";
 import type { ManagedGame } from "./managed-game.ts";
 import { ManagedGameCopier } from "./managed-game-copier.ts";
-import { collectManagedFilePathsWithinDirectory } from "./managed-game-folder.ts";
+import { readGameFolder } from "./managed-game-folder.ts";
 import { ManagedGames } from "./managed-games.ts";
 import type { DesktopManagedLibraryPathResolver } from "./managed-library-paths.ts";
 import type { DeletedRom, LibraryGameIds, ManagedRom } from "./managed-rom.ts";
@@ -34,6 +35,8 @@ interface ImportRequest {
 
 export interface ManagedRomImportRequest extends ImportRequest {
   source: RomSourceDescriptor;
+  /** What a loose file was when it was found; it must not have changed since. */
+  sourceVersion?: FileVersion;
   /** What an archive's entry is made of; a loose file is looked at anew. */
   discImage?: DiscImage;
 }
@@ -72,14 +75,15 @@ export class DesktopManagedRomRepository {
    * unpacked.
    */
   ensureManagedRom(request: ManagedRomImportRequest): Promise<ManagedRom | DeletedRom> {
-    const { discImage = { companions: [] }, fileName, source } = request;
+    const { discImage = { companions: [] }, fileName, source, sourceVersion } = request;
     if (source.kind === "file") {
       const { filePath } = source;
       return this.copier.ensureCopy({
         ...request,
         sourceFilePath: filePath,
         probedPath: filePath,
-        readGame: (staging) => this.reader.readLooseGame(filePath, fileName, staging),
+        readGame: (staging) =>
+          this.reader.readLooseGame({ filePath, fileName, version: sourceVersion }, staging),
       });
     }
     const { archivePath, entryPath } = source;
@@ -140,12 +144,10 @@ export class DesktopManagedRomRepository {
 
   /** Companions included. */
   async listGameFilePaths(gameIds: Iterable<string>): Promise<string[]> {
-    const games = await this.games.list();
-    const filePaths = [...new Set(gameIds)].map((gameId) => {
-      const game = games.get(gameId);
-      return game ? collectManagedFilePathsWithinDirectory(game.directoryPath) : [];
-    });
-    return (await Promise.all(filePaths)).flat();
+    const games = await Promise.all([...new Set(gameIds)].map((id) => this.games.find(id)));
+    return games.flatMap(({ directoryPath }) =>
+      [...readGameFolder(directoryPath).keys()].map((each) => path.join(directoryPath, each)),
+    );
   }
 
   /** The games with their duplicates. */

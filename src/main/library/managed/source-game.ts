@@ -10,10 +10,9 @@ import {
 } from "../disc-images/disc-image.ts";
 import { FolderPlace } from "../disc-images/file-place.ts";
 import { toDiskPath } from "../disk-names.ts";
-import { hashFile } from "../file-content.ts";
 import { normalizeFileExtension } from "../file-extension.ts";
-import { findFile } from "../find-file.ts";
-import { requireRoom } from "../free-space.ts";
+import { hashFile } from "../file-threads/file-threads.ts";
+import { type FileVersion, findFile } from "../find-file.ts";
 import type { DesktopManagedRomContentHasher } from "./content-hasher.ts";
 import { originalSheetSuffix } from "./game-content.ts";
 import { failWhenIncomplete } from "./incomplete-disc-image.ts";
@@ -29,11 +28,11 @@ export class SourceGameReader {
   ) {}
 
   async readLooseGame(
-    filePath: string,
-    fileName: string,
+    source: { filePath: string; fileName: string; version?: FileVersion },
     staging: StagingFolder,
   ): Promise<IdentifiedFile[]> {
-    const version = await stat(toDiskPath(filePath));
+    const { fileName, filePath } = source;
+    const version = source.version ?? (await stat(toDiskPath(filePath)));
     // Browsers put an empty file in the place of one that they are still loading.
     if (version.size === 0) throw new Error(`"${fileName}" is empty.`);
     const image = await readDiscImage(filePath, new FolderPlace());
@@ -105,7 +104,7 @@ export class SourceGameReader {
   private async identify(file: GameFile, staging: StagingFolder): Promise<IdentifiedFile> {
     const version = file.version ?? (await stat(toDiskPath(file.filePath)));
     const { size } = version;
-    if (file.isStaged) return { ...file, hash: await hashFile(file.filePath, size), size };
+    if (file.isStaged) return { ...file, hash: await hashFile(file.filePath), size };
     const knownHash = await this.hasher.recallContentHash(file.filePath, version);
     if (knownHash) return { ...file, hash: knownHash, size, version };
     const isLarge = size > smallFileByteLength;
@@ -114,9 +113,8 @@ export class SourceGameReader {
       return { ...file, hash, size, version };
     }
     const staged = await staging.copyIn({ ...file, version });
-    const hash = await hashFile(staged.filePath, size);
-    await this.hasher.remember(file.filePath, version, { hash });
-    return { ...file, ...staged, hash, size };
+    await this.hasher.remember(file.filePath, version, { hash: staged.hash });
+    return staged;
   }
 }
 
@@ -195,8 +193,7 @@ async function unpackEntry(
   const copyPath = await place.findCopy(entryPath);
   if (copyPath) return { relativePath, filePath: copyPath, entryKey };
   let isUnpacked = false;
-  const file = await staging.add(relativePath, async (filePath) => {
-    await requireRoom(path.dirname(filePath), entry.size ?? 0);
+  const file = await staging.add(relativePath, entry.size ?? 0, async (filePath) => {
     isUnpacked = await place.reader.extractEntryToFile(entryPath, filePath);
   });
   return isUnpacked ? { ...file, entryKey } : undefined;

@@ -1,10 +1,15 @@
-import { constants, existsSync } from "node:fs";
-import { copyFile, mkdir, rename, rm, stat, writeFile } from "node:fs/promises";
+import { existsSync, rename as renameWithCallback } from "node:fs";
+import { mkdir, rm, stat, writeFile } from "node:fs/promises";
 import path from "node:path";
+import { promisify } from "node:util";
 import { toDiskPath } from "../disk-names.ts";
+import { copyAndHashFile } from "../file-threads/file-threads.ts";
 import { type FileVersion, isSameVersion } from "../find-file.ts";
 import { requireRoom } from "../free-space.ts";
 import { createTemporaryPath } from "../temporary-names.ts";
+
+// Twice as fast as the one of "node:fs/promises", and thousands of games may arrive at once.
+const rename = promisify(renameWithCallback);
 
 /** A file of a game, by its place in the game's folder. */
 export interface GameFile {
@@ -18,6 +23,8 @@ export interface GameFile {
   version?: FileVersion;
   /** SHA-1 of its content. */
   hash?: string;
+  /** What a staged file is itself, as long as it isn't renamed. */
+  stagedVersion?: FileVersion;
 }
 
 export interface IdentifiedFile extends GameFile {
@@ -31,52 +38,66 @@ export class StagingFolder {
   private exists = false;
   private fileCount = 0;
 
-  constructor(romsDirectoryPath: string) {
+  constructor(private readonly romsDirectoryPath: string) {
     this.folderPath = createTemporaryPath(path.join(romsDirectoryPath, "import"));
   }
 
   async add(
     relativePath: string,
+    byteLength: number,
     write: (filePath: string) => Promise<unknown>,
   ): Promise<GameFile> {
     const filePath = path.join(this.folderPath, relativePath);
     await mkdir(path.dirname(filePath), { recursive: true });
-    this.exists = true;
-    this.fileCount += 1;
+    await this.prepareFor(byteLength);
     await write(filePath);
     return { relativePath, filePath, isStaged: true };
   }
 
   /** Fails when the file is still being written. */
-  copyIn(file: GameFile): Promise<GameFile> {
-    return this.add(file.relativePath, async (filePath) => {
-      const version = file.version ?? (await stat(toDiskPath(file.filePath)));
-      await requireRoom(path.dirname(filePath), version.size);
-      // Shares the disk space with the source where the file system can.
-      await copyFile(toDiskPath(file.filePath), filePath, constants.COPYFILE_FICLONE);
-      if (!isSameVersion(await stat(toDiskPath(file.filePath)), version)) {
-        throw new Error(`The file changed while it was copied: ${file.filePath}`);
-      }
-    });
+  async copyIn(file: GameFile): Promise<IdentifiedFile> {
+    const { size } = file.version ?? (await stat(toDiskPath(file.filePath)));
+    await this.prepareFor(size);
+    const filePath = path.join(this.folderPath, file.relativePath);
+    const { copyVersion, hash, version } = await copyAndHashFile(file.filePath, filePath);
+    if (file.version && !isSameVersion(version, file.version)) {
+      throw new Error(`The file changed while it was copied: ${file.filePath}`);
+    }
+    const stagedVersion = copyVersion;
+    return { ...file, filePath, hash, isStaged: true, size, stagedVersion, version };
   }
 
   writeIn(relativePath: string, contents: string): Promise<GameFile> {
-    return this.add(relativePath, (filePath) => writeFile(filePath, contents));
+    return this.add(relativePath, contents.length, (filePath) => writeFile(filePath, contents));
   }
 
   /** The main file is the first of the list, and the last to appear in a folder that exists. */
   async moveTo(gameDirectoryPath: string, files: readonly GameFile[]): Promise<void> {
-    const isInPlace = (file: GameFile) =>
-      file.filePath === path.join(this.folderPath, file.relativePath);
     if (existsSync(gameDirectoryPath)) return moveFiles(files, gameDirectoryPath);
-    if (files.length === this.fileCount && files.every(isInPlace)) {
-      await rename(this.folderPath, gameDirectoryPath);
-      this.exists = false;
-      return;
-    }
     const wholeFolderPath = createTemporaryPath(gameDirectoryPath);
     await moveFiles(files, wholeFolderPath);
     await rename(wholeFolderPath, gameDirectoryPath);
+  }
+
+  /** Sooner done, and possible when a new game is made of nothing but all that was staged. */
+  async tryToBecome(gameDirectoryPath: string, files: readonly GameFile[]): Promise<boolean> {
+    const isAll =
+      files.length === this.fileCount &&
+      files.every((file) => file.filePath === path.join(this.folderPath, file.relativePath));
+    if (!isAll) return false;
+    try {
+      await rename(this.folderPath, gameDirectoryPath);
+      this.exists = false;
+      return true;
+    } catch {
+      return false;
+    }
+  }
+
+  private async prepareFor(byteLength: number): Promise<void> {
+    this.exists = true;
+    this.fileCount += 1;
+    await requireRoom(this.romsDirectoryPath, byteLength);
   }
 
   async dispose(): Promise<void> {

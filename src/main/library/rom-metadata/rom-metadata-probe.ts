@@ -1,5 +1,6 @@
 import { stat } from "node:fs/promises";
-import { hashFile, readFilePrefix } from "../file-content.ts";
+import { readFilePrefix } from "../file-content.ts";
+import { hashFile } from "../file-threads/file-threads.ts";
 
 const maximumHashedRomBytes = 256 * 1024 * 1024;
 const romHeaderProbeByteLength = 2 * 1024 * 1024;
@@ -17,5 +18,5 @@ export async function readDesktopRomMetadataProbe(
   const { size } = await stat(filePath);
   const headerBytes = await readFilePrefix(filePath, Math.min(size, romHeaderProbeByteLength));
   if (size > maximumHashedRomBytes) return { headerBytes };
-  return { headerBytes, sha1: await hashFile(filePath, size) };
+  return { headerBytes, sha1: await hashFile(filePath) };
 }

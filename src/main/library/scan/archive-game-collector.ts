@@ -22,8 +22,8 @@ import type {
 } from "../managed/managed-rom-repository.ts";
 import type { DesktopRomPlatformResolver } from "../platform-probe/rom-platform-resolver.ts";
 import { nameArchivedGame } from "../rom-metadata/game-title.ts";
+import { isResourceFork } from "../temporary-names.ts";
 import { collectArchiveDiscSetReferences, findArchiveDiscSets } from "./archive-disc-sets.ts";
-import { isResourceFork } from "./folder-walk.ts";
 import type { ScanRun } from "./scan-run.ts";
 import { createFindings, describeGame, type SourceFindings } from "./source-findings.ts";
 

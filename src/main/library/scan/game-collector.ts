@@ -1,4 +1,5 @@
 import path from "node:path";
+import { letOthersRun, sliceForOthers } from "../../slices.ts";
 import type { DesktopArchiveReaderFactory } from "../archive/archive-reader-factory.ts";
 import {
   isDiscDescriptorFilePath,
@@ -6,12 +7,13 @@ import {
 } from "../disc-images/descriptor-references.ts";
 import { listCompanionFilePaths } from "../disc-images/disc-image.ts";
 import { hasGameExtension, normalizeFileExtension } from "../file-extension.ts";
+import { listFilesWithin } from "../file-threads/file-threads.ts";
 import type { ManagedGame } from "../managed/managed-game.ts";
 import type { DesktopManagedRomRepository } from "../managed/managed-rom-repository.ts";
 import type { DesktopRomPlatformResolver } from "../platform-probe/rom-platform-resolver.ts";
+import { isResourceFork } from "../temporary-names.ts";
 import { DesktopArchiveLibraryGameCollector } from "./archive-game-collector.ts";
 import { findDescribedImage } from "./described-image.ts";
-import { listFilesWithin } from "./folder-walk.ts";
 import { GameFileCollector } from "./game-file-collector.ts";
 import { mapSideBySide } from "./map-side-by-side.ts";
 import type { DesktopLibraryScanMemory } from "./scan-memory.ts";
@@ -25,8 +27,9 @@ import {
   type SourceFindings,
 } from "./source-findings.ts";
 
-/** So many files are read and copied at the same time. */
-const sourcesAtOnce = 8;
+/** So many files are copied at the same time; each archive keeps several threads busy. */
+const filesAtOnce = 16;
+const archivesAtOnce = 8;
 
 const isPlaylist = (filePath: string) => normalizeFileExtension(filePath) === "m3u";
 const isSheet = (filePath: string) => isDiscDescriptorFilePath(filePath) && !isPlaylist(filePath);
@@ -60,6 +63,7 @@ export class GameCollector {
         .filter((game) => !this.foundGames.has(game))
         .map((game) => [game.primaryFilePaths[0] ?? "", game]),
     );
+    for (const [filePath, game] of unknown) run.stamps.set(filePath, game.stamp);
     const findings = await this.recallOrFind([...unknown.keys()], run, async (filePath) => {
       const game = unknown.get(filePath);
       return game ? this.fileCollector.findManagedGame(game) : createFindings();
@@ -82,8 +86,14 @@ export class GameCollector {
     options: DesktopLibraryScanOptions,
   ): Promise<FindingsByFilePath> {
     const { rootDirectoryPath } = this.repository.getPathResolver().getPaths();
-    const filePaths = await listFilesWithin(folderPath, rootDirectoryPath);
-    const wantedFilePaths = filePaths.filter((filePath) => this.isWanted(filePath, options));
+    const wantedFilePaths: string[] = [];
+    const files = await listFilesWithin(folderPath, rootDirectoryPath);
+    for await (const slice of sliceForOthers(files)) {
+      for (const { filePath, version } of slice) {
+        run.stamps.setVersion(filePath, version);
+        if (this.isWanted(filePath, options)) wantedFilePaths.push(filePath);
+      }
+    }
     return visitDescriptorsFirst(wantedFilePaths, (someFilePaths) =>
       this.recallOrFind(someFilePaths, run, (filePath) => this.importWatchedFile(filePath, run)),
     );
@@ -106,6 +116,7 @@ export class GameCollector {
   }
 
   private isWanted(filePath: string, { zipArchivesEnabled }: DesktopLibraryScanOptions): boolean {
+    if (isResourceFork(path.basename(filePath))) return false;
     const isArchive = this.archiveReaderFactory.isSupportedArchivePath(filePath);
     return isArchive ? zipArchivesEnabled === true : hasGameExtension(filePath);
   }
@@ -189,10 +200,15 @@ async function findSideBySide(
   filePaths: readonly string[],
   find: (filePath: string) => Promise<SourceFindings>,
 ): Promise<FindingsByFilePath> {
-  const findings = await mapSideBySide(filePaths, sourcesAtOnce, (filePath) =>
-    find(filePath).catch((error) => createFindings({ problems: [error] })),
-  );
-  return new Map(filePaths.map((filePath, index) => [filePath, findings[index] as SourceFindings]));
+  const findings: FindingsByFilePath = new Map();
+  const findSafely = async (filePath: string) => {
+    const problem = (error: Error) => createFindings({ problems: [error] });
+    findings.set(filePath, await find(filePath).catch(problem));
+  };
+  await mapSideBySide(filePaths.filter(hasGameExtension), filesAtOnce, findSafely);
+  const others = filePaths.filter((filePath) => !hasGameExtension(filePath));
+  await mapSideBySide(others, archivesAtOnce, findSafely);
+  return new Map(filePaths.map((filePath) => [filePath, findings.get(filePath) as SourceFindings]));
 }
 
 /** Playlists name sheets and tracks, sheets name tracks: nothing that is named is a game itself. */
@@ -205,6 +221,7 @@ async function visitDescriptorsFirst(
   const isOther = (filePath: string) =>
     !isDiscDescriptorFilePath(filePath) && !isLikelyDiscCompanionTrackFilePath(filePath);
   for (const isInTurn of [isPlaylist, isSheet, isOther]) {
+    await letOthersRun();
     const inTurn = filePaths.filter(
       (filePath) => isInTurn(filePath) && !companionKeys.has(filePath.toLowerCase()),
     );

@@ -28,6 +28,7 @@ export class GameFileCollector {
     try {
       const rom = await this.repository.ensureManagedRom({
         source: { kind: "file", filePath },
+        sourceVersion: run.stamps.getVersion(filePath),
         fileName,
         formerGameIds,
         ids: run.ids,
@@ -55,9 +56,9 @@ export class GameFileCollector {
 
   /** What the copy alone tells. */
   async findManagedGame(game: ManagedGame): Promise<SourceFindings> {
-    const { directoryPath, keptFileName, primaryFilePaths } = game;
+    const { keptFileName, primaryFilePaths } = game;
     const [managedFilePath = ""] = primaryFilePaths;
-    const restsOnFilePaths = [managedFilePath, directoryPath];
+    const restsOnFilePaths = [managedFilePath];
     const systemId =
       game.keptSystemId ?? (await this.platformResolver.resolveFilePath(managedFilePath))?.id;
     if (!systemId) return createFindings({ restsOnFilePaths });

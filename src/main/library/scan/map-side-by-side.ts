@@ -1,3 +1,5 @@
+import { letOthersRun } from "../../slices.ts";
+
 /** Like `map`, with some of the work going on at the same time. Results keep the items' order. */
 export async function mapSideBySide<Item, Result>(
   items: readonly Item[],
@@ -7,7 +9,10 @@ export async function mapSideBySide<Item, Result>(
   const results: Result[] = [];
   const pending = items.entries();
   const takeTurns = async () => {
-    for (const [index, item] of pending) results[index] = await work(item);
+    for (const [index, item] of pending) {
+      await letOthersRun();
+      results[index] = await work(item);
+    }
   };
   await Promise.all(Array.from({ length: limit }, takeTurns));
   return results;

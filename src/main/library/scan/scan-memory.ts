@@ -5,7 +5,6 @@ import { isRecord } from "../../settings/members.ts";
 import { sliceForOthers } from "../../slices.ts";
 import { readFilePrefix } from "../file-content.ts";
 import type { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
-import { isPathWithin } from "../path-relations.ts";
 import type { ScanRun } from "./scan-run.ts";
 import type { FindingsByFilePath, SourceFindings } from "./source-findings.ts";
 
@@ -60,8 +59,9 @@ export class DesktopLibraryScanMemory {
 
   /** What was found below a folder, without looking there. */
   async recallFolder(folderPath: string): Promise<FindingsByFilePath> {
+    const start = folderPath + path.sep;
     const found = [...(await this.journal.load())].filter(([filePath]) =>
-      isPathWithin(filePath, folderPath),
+      filePath.startsWith(start),
     );
     return new Map(found.map(([filePath, { findings }]) => [filePath, findings]));
   }

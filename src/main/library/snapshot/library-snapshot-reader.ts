@@ -1,5 +1,6 @@
 import type { DesktopLibrarySnapshot, LibraryGame } from "@retrovane/shared/library";
 import type { DesktopSettingsFile } from "../../settings/settings-file.ts";
+import { letOthersRun } from "../../slices.ts";
 import type { DesktopLibraryChanges } from "../library-changes.ts";
 import { compareByPath } from "../scan/library-order.ts";
 import type { DesktopLibraryScanner } from "../scan/library-scanner.ts";
@@ -129,6 +130,7 @@ export class DesktopLibrarySnapshotReader {
     const watchFolders = [];
     for (const path of await this.listWatchFolderPaths()) {
       const findings = this.findingsByFolder.get(path) ?? (await this.scanner.recallFolder(path));
+      await letOthersRun();
       const watchedGames = listGames(findings).filter((game) => games.has(game.gameId));
       for (const { description, fileName, gameId, title } of watchedGames) {
         games.set(gameId, { ...(games.get(gameId) as FoundGame), description, fileName, title });

@@ -1,7 +1,7 @@
 import path from "node:path";
 import type { DesktopArchiveReaderFactory } from "../archive/archive-reader-factory.ts";
 import { readChecksum } from "../file-content.ts";
-import { isResourceFork } from "../scan/folder-walk.ts";
+import { isResourceFork } from "../temporary-names.ts";
 
 /** What systems and distributors add to every archive. Anything else may be the only one of its kind. */
 const worthlessNames = [

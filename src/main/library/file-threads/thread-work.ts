@@ -1,0 +1,132 @@
+import type { FileVersion } from "../find-file.ts";
+
+export type Task =
+  /** All of the file, or its first bytes. */
+  | { kind: "read"; path: Uint8Array; byteLength?: number }
+  | { kind: "copy"; path: Uint8Array; copyPath: string }
+  /** Every regular file below a folder, except within the folder that is left out. */
+  | { kind: "list"; path: Uint8Array; pathWithoutLinks: Uint8Array; leftOutPath: Uint8Array };
+
+export interface FileContent {
+  /** SHA-1. */
+  hash: string;
+  /** What the file was while it was read. */
+  version: FileVersion;
+  /** What the copy is, if one was made. */
+  copyVersion?: FileVersion;
+}
+
+export interface FoundFile {
+  path: string | Uint8Array;
+  version: FileVersion;
+}
+
+export type Answer =
+  | { content: FileContent }
+  | { files: FoundFile[]; isLastPart: boolean }
+  | { error: { code?: string; message: string } };
+
+/** Runs in a thread. It gets there as text, so that it can use nothing from around it. */
+export function workInThread(): void {
+  const { isUtf8 } = process.getBuiltinModule("node:buffer");
+  const { createHash } = process.getBuiltinModule("node:crypto");
+  const fs = process.getBuiltinModule("node:fs");
+  const path = process.getBuiltinModule("node:path");
+  const { parentPort } = process.getBuiltinModule("node:worker_threads");
+  const chunk = Buffer.allocUnsafe(1024 * 1024);
+  const filesPerAnswer = 1_000;
+
+  const send = (answer: Answer) => parentPort?.postMessage(answer);
+
+  const hash = (file: number, byteLength: number): string => {
+    const sha1 = createHash("sha1");
+    for (let position = 0; position < byteLength; ) {
+      const wanted = Math.min(chunk.length, byteLength - position);
+      const bytesRead = fs.readSync(file, chunk, 0, wanted, position);
+      if (bytesRead === 0) throw new Error("The file has become shorter.");
+      sha1.update(chunk.subarray(0, bytesRead));
+      position += bytesRead;
+    }
+    return sha1.digest("hex");
+  };
+
+  const withFile = <Result>(filePath: Buffer | string, use: (file: number) => Result): Result => {
+    const file = fs.openSync(filePath, "r");
+    try {
+      return use(file);
+    } finally {
+      fs.closeSync(file);
+    }
+  };
+
+  const getVersion = ({ ctimeMs, mtimeMs, size }: FileVersion) => ({ ctimeMs, mtimeMs, size });
+
+  const read = (sourcePath: Buffer, byteLength?: number): FileContent =>
+    withFile(sourcePath, (file) => {
+      const version = getVersion(fs.fstatSync(file));
+      return { hash: hash(file, byteLength ?? version.size), version };
+    });
+
+  const copy = (sourcePath: Buffer, copyPath: string): FileContent => {
+    fs.mkdirSync(path.dirname(copyPath), { recursive: true });
+    return withFile(sourcePath, (file) => {
+      const version = getVersion(fs.fstatSync(file));
+      const isSmall = version.size <= chunk.length;
+      // Shares the disk space with the source where the file system can.
+      if (!isSmall) fs.copyFileSync(sourcePath, copyPath, fs.constants.COPYFILE_FICLONE);
+      const content = isSmall
+        ? hash(file, version.size)
+        : withFile(copyPath, (copied) => hash(copied, version.size));
+      if (isSmall) fs.writeFileSync(copyPath, chunk.subarray(0, version.size));
+      const { mtimeMs, size } = fs.fstatSync(file);
+      if (size !== version.size || mtimeMs !== version.mtimeMs) {
+        throw new Error(`The file changed while it was copied: ${sourcePath}`);
+      }
+      return { copyVersion: getVersion(fs.statSync(copyPath)), hash: content, version };
+    });
+  };
+
+  const list = (folderPath: Buffer, withoutLinks: Buffer, leftOutPath: Buffer): void => {
+    const separator = Buffer.from(path.sep);
+    let files: FoundFile[] = [];
+    const folders = [{ folderPath, withoutLinks }];
+    for (let folder = folders.pop(); folder; folder = folders.pop()) {
+      if (folder.withoutLinks.equals(leftOutPath)) continue;
+      let entries: import("node:fs").Dirent<Buffer>[] = [];
+      try {
+        entries = fs.readdirSync(folder.folderPath, { encoding: "buffer", withFileTypes: true });
+      } catch {}
+      for (const entry of entries) {
+        const entryPath = Buffer.concat([folder.folderPath, separator, entry.name]);
+        if (entry.isDirectory()) {
+          folders.push({
+            folderPath: entryPath,
+            withoutLinks: Buffer.concat([folder.withoutLinks, separator, entry.name]),
+          });
+        } else if (entry.isFile()) {
+          const status = fs.statSync(entryPath, { throwIfNoEntry: false });
+          const shownPath = isUtf8(entryPath) ? entryPath.toString() : entryPath;
+          if (status) files.push({ path: shownPath, version: getVersion(status) });
+        }
+      }
+      if (files.length < filesPerAnswer) continue;
+      send({ files, isLastPart: false });
+      files = [];
+    }
+    send({ files, isLastPart: true });
+  };
+
+  parentPort?.on("message", (task: Task) => {
+    const taskPath = Buffer.from(task.path);
+    try {
+      if (task.kind === "read") send({ content: read(taskPath, task.byteLength) });
+      if (task.kind === "copy") send({ content: copy(taskPath, task.copyPath) });
+      if (task.kind === "list") {
+        list(taskPath, Buffer.from(task.pathWithoutLinks), Buffer.from(task.leftOutPath));
+      }
+    } catch (error) {
+      const { code, message } = error as NodeJS.ErrnoException;
+      send({ error: { code, message } });
+    }
+  });
+}
