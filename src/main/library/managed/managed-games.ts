@@ -147,7 +147,11 @@ export class ManagedGames {
   }
 
   private load(): Promise<Map<string, ManagedGame>> {
-    this.games ??= this.readAll();
+    if (!this.games) {
+      this.games = this.readAll();
+      // The next request tries again.
+      this.games.catch(() => this.forget());
+    }
     return this.games;
   }
 

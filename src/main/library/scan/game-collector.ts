@@ -17,7 +17,6 @@ import { findDescribedImage } from "./described-image.ts";
 import { GameFileCollector } from "./game-file-collector.ts";
 import { mapSideBySide } from "./map-side-by-side.ts";
 import type { DesktopLibraryScanMemory } from "./scan-memory.ts";
-import type { DesktopLibraryScanOptions } from "./scan-options.ts";
 import type { ScanRun } from "./scan-run.ts";
 import { isAnyFileStillWritten } from "./settled-files.ts";
 import {
@@ -80,18 +79,14 @@ export class GameCollector {
   }
 
   /** Files that belong to the disc image of another one have no findings. */
-  async collectGamesWithinDirectory(
-    folderPath: string,
-    run: ScanRun,
-    options: DesktopLibraryScanOptions,
-  ): Promise<FindingsByFilePath> {
+  async collectGamesWithinDirectory(folderPath: string, run: ScanRun): Promise<FindingsByFilePath> {
     const { rootDirectoryPath } = this.repository.getPathResolver().getPaths();
     const wantedFilePaths: string[] = [];
     const files = await listFilesWithin(folderPath, rootDirectoryPath);
     for await (const slice of sliceForOthers(files)) {
       for (const { filePath, version } of slice) {
         run.stamps.setVersion(filePath, version);
-        if (this.isWanted(filePath, options)) wantedFilePaths.push(filePath);
+        if (this.isWanted(filePath, run)) wantedFilePaths.push(filePath);
       }
     }
     return visitDescriptorsFirst(wantedFilePaths, (someFilePaths) =>
@@ -100,33 +95,25 @@ export class GameCollector {
   }
 
   /** The same for files that the user chose one by one. */
-  importFiles(
-    filePaths: readonly string[],
-    run: ScanRun,
-    options: DesktopLibraryScanOptions,
-  ): Promise<FindingsByFilePath> {
+  importFiles(filePaths: readonly string[], run: ScanRun): Promise<FindingsByFilePath> {
     return visitDescriptorsFirst(filePaths, (someFilePaths) =>
       findSideBySide(someFilePaths, async (filePath) => {
         const game = await this.repository.findGameOfFile(filePath);
-        if (!game) return this.importChosenFile(filePath, run, options);
+        if (!game) return this.importChosenFile(filePath, run);
         const isGame = game.primaryFilePaths.includes(path.resolve(filePath));
         return isGame ? this.fileCollector.findManagedGame(game) : createFindings();
       }),
     );
   }
 
-  private isWanted(filePath: string, { zipArchivesEnabled }: DesktopLibraryScanOptions): boolean {
+  private isWanted(filePath: string, { options }: ScanRun): boolean {
     if (isResourceFork(path.basename(filePath))) return false;
     const isArchive = this.archiveReaderFactory.isSupportedArchivePath(filePath);
-    return isArchive ? zipArchivesEnabled === true : hasGameExtension(filePath);
+    return isArchive ? options.zipArchivesEnabled === true : hasGameExtension(filePath);
   }
 
-  private async importChosenFile(
-    filePath: string,
-    run: ScanRun,
-    options: DesktopLibraryScanOptions,
-  ): Promise<SourceFindings> {
-    const findings = this.isWanted(filePath, options)
+  private async importChosenFile(filePath: string, run: ScanRun): Promise<SourceFindings> {
+    const findings = this.isWanted(filePath, run)
       ? await this.importFile(filePath, run)
       : createFindings();
     if (findings.games.length > 0 || findings.problems.length > 0) return findings;
@@ -142,7 +129,7 @@ export class GameCollector {
 
   /** Unlike a file that the user chose, this one may be there only in part. */
   private async importWatchedFile(filePath: string, run: ScanRun): Promise<SourceFindings> {
-    if (run.signal?.aborted) return createFindings();
+    if (run.options.signal?.aborted) return createFindings();
     const companionFilePaths = await listCompanionFilePaths(filePath);
     // The watcher signals once all of the game is there.
     if (await this.isAnyStillWritten([filePath, ...companionFilePaths], run)) {

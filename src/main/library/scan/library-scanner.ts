@@ -1,14 +1,16 @@
 import type { DesktopArchiveReaderFactory } from "../archive/archive-reader-factory.ts";
 import type { DesktopLibraryGameDiscSetFile } from "../disc-sets/disc-set-file.ts";
-import type { DesktopManagedRomRepository } from "../managed/managed-rom-repository.ts";
+import type {
+  DesktopManagedRomRepository,
+  LibraryGameIds,
+} from "../managed/managed-rom-repository.ts";
 import type { DesktopLibraryGameMetadataFile } from "../metadata/game-metadata-file.ts";
 import type { DesktopRomPlatformResolver } from "../platform-probe/rom-platform-resolver.ts";
 import type { DesktopLibraryGamePlayMetricsFile } from "../play-metrics/play-metrics-file.ts";
 import type { DesktopLibraryGameLaunchPreferencesFile } from "../preferences/launch-preferences-file.ts";
 import { GameCollector } from "./game-collector.ts";
 import { DesktopLibraryScanMemory } from "./scan-memory.ts";
-import type { DesktopLibraryScanOptions } from "./scan-options.ts";
-import { ScanRun } from "./scan-run.ts";
+import { type ScanOptions, ScanRun } from "./scan-run.ts";
 import type { FindingsByFilePath, FoundGame } from "./source-findings.ts";
 
 export interface DesktopLibraryScannerServices {
@@ -57,38 +59,55 @@ export class DesktopLibraryScanner {
   }
 
   /** Games that a watch folder shows for the first time are copied into the managed library. */
-  async lookThroughFolder(
-    folderPath: string,
-    run: ScanRun,
-    options: DesktopLibraryScanOptions,
-  ): Promise<FindingsByFilePath> {
-    const findings = await this.collector.collectGamesWithinDirectory(folderPath, run, options);
+  async lookThroughFolder(folderPath: string, run: ScanRun): Promise<FindingsByFilePath> {
+    const findings = await this.collector.collectGamesWithinDirectory(folderPath, run);
     this.logProblems(findings);
-    if (!run.signal?.aborted) await this.memory.keepOnly(folderPath, findings);
+    if (!run.options.signal?.aborted) await this.memory.keepOnly(folderPath, findings);
     return findings;
   }
 
   /** What each of the files gives the library; games that the user had deleted come back. */
-  async importFiles(
-    filePaths: readonly string[],
-    run: ScanRun,
-    options: DesktopLibraryScanOptions,
-  ): Promise<FindingsByFilePath> {
+  async importFiles(filePaths: readonly string[], run: ScanRun): Promise<FindingsByFilePath> {
     run.ids.deletedLibraryGameIds.clear();
-    const findings = await this.collector.importFiles(filePaths, run, options);
+    const findings = await this.collector.importFiles(filePaths, run);
     this.logProblems(findings);
     return findings;
   }
 
-  async startRun(signal?: AbortSignal): Promise<ScanRun> {
-    const { launchPreferencesFile, metadataFile, playMetricsFile, repository } = this.services;
-    const [metadata, preferences, playMetrics, games] = await Promise.all([
+  async startRun(options: ScanOptions): Promise<ScanRun> {
+    const games = await this.services.repository.listGames();
+    return new ScanRun(await this.readGameIds(), games, options);
+  }
+
+  /** Removes what others of the given games have outgrown, unless the user has made it their own. */
+  async finishRun(run: ScanRun, neededGameIds: ReadonlySet<string>): Promise<void> {
+    const { discSetFile, repository } = this.services;
+    // The user may have begun to play one of them meanwhile.
+    const { knownLibraryGameIds } = await this.readGameIds();
+    const outgrownIds = [...run.outgrownGameIds].filter(
+      (gameId) => !neededGameIds.has(gameId) && !knownLibraryGameIds.has(gameId),
+    );
+    if (outgrownIds.length > 0) {
+      await repository.removeGames(outgrownIds);
+      await discSetFile.deleteLibraryGameReferences(outgrownIds);
+    }
+    await this.save();
+  }
+
+  /** Whatever ends the program now, nothing has to be read again. */
+  async save(): Promise<void> {
+    await this.memory.save();
+    await this.services.repository.saveContentHashes();
+  }
+
+  private async readGameIds(): Promise<LibraryGameIds> {
+    const { launchPreferencesFile, metadataFile, playMetricsFile } = this.services;
+    const [metadata, preferences, playMetrics] = await Promise.all([
       metadataFile.read(),
       launchPreferencesFile.read(),
       playMetricsFile.read(),
-      repository.listGames(),
     ]);
-    const ids = {
+    return {
       deletedLibraryGameIds: new Set(metadata.deletedLibraryGameIds),
       knownLibraryGameIds: new Set([
         ...Object.keys(metadata.libraryGameMetadataById),
@@ -96,21 +115,6 @@ export class DesktopLibraryScanner {
         ...Object.keys(playMetrics.playMetricsByLibraryGameId),
       ]),
     };
-    return new ScanRun(ids, games, signal);
-  }
-
-  /** Removes what others of the given games have outgrown, unless the user has made it their own. */
-  async finishRun(run: ScanRun, neededGameIds: ReadonlySet<string>): Promise<void> {
-    const { discSetFile, repository } = this.services;
-    const outgrownIds = [...run.outgrownGameIds].filter(
-      (gameId) => !neededGameIds.has(gameId) && !run.ids.knownLibraryGameIds.has(gameId),
-    );
-    if (outgrownIds.length > 0) {
-      await repository.removeGames(outgrownIds);
-      await discSetFile.deleteLibraryGameReferences(outgrownIds);
-    }
-    await this.memory.save();
-    await repository.saveContentHashes();
   }
 
   /** Says once of each file why its games are missing: every scan meets it again. */

@@ -2,6 +2,13 @@ import type { ManagedGame } from "../managed/managed-game.ts";
 import type { LibraryGameIds } from "../managed/managed-rom-repository.ts";
 import { FileStamps } from "./file-stamps.ts";
 
+export interface ScanOptions {
+  /** Ends the search for new games: the next one goes on with it. */
+  signal?: AbortSignal;
+  /** ZIP and 7z archives yield games. */
+  zipArchivesEnabled?: boolean;
+}
+
 /** What holds for one look at games from its start to its end. */
 export class ScanRun {
   readonly stamps = new FileStamps();
@@ -13,7 +20,7 @@ export class ScanRun {
   constructor(
     readonly ids: LibraryGameIds,
     private readonly managedGames: ReadonlyMap<string, ManagedGame>,
-    readonly signal?: AbortSignal,
+    readonly options: ScanOptions = {},
   ) {}
 
   /** True as long as the game needs nothing from its source: deleted ones don't, either. */

@@ -22,7 +22,7 @@ export function resolveDeleteLibraryGameTargets(
 export async function deleteGames(
   targets: readonly DeletionTarget[],
   services: DesktopLibrarySnapshotServices,
-  leaveOut: (libraryGameIds: readonly string[]) => void,
+  leaveOut: (libraryGameIds: readonly string[]) => Promise<void>,
 ): Promise<void> {
   const { repository } = services;
   const { duplicateDetectionEnabled } = (await services.settingsFile.read()).appSettings.library;
@@ -32,9 +32,9 @@ export async function deleteGames(
     ? await repository.listEqualGameIds(shownIds)
     : shownIds;
   const deletedIds = [...gameIds, ...(await repository.readContentKeys(gameIds))];
-  leaveOut(deletedIds);
   const markDeleted = () => services.metadataFile.deleteMany(deletedIds);
   const isMarked = await markDeleted().catch(() => false);
+  await leaveOut(deletedIds);
   for (const id of gameIds) {
     await services.assetDeletionService.deleteGameAssets({ libraryGameId: id });
   }

@@ -4,7 +4,6 @@ import { letOthersRun } from "../../slices.ts";
 import type { DesktopLibraryChanges } from "../library-changes.ts";
 import { compareByPath } from "../scan/library-order.ts";
 import type { DesktopLibraryScanner } from "../scan/library-scanner.ts";
-import { createDesktopLibraryScanOptions } from "../scan/scan-options.ts";
 import type { ScanRun } from "../scan/scan-run.ts";
 import type { FindingsByFilePath, FoundGame } from "../scan/source-findings.ts";
 import type { LibraryAssembler } from "./library-assembler.ts";
@@ -22,7 +21,7 @@ export class DesktopLibrarySnapshotReader {
   private readonly findingsByFolder = new Map<string, FindingsByFilePath>();
   private lastLook: Promise<void> = Promise.resolve();
   private currentLook = new AbortController();
-  private currentRun: ScanRun | undefined;
+  private currentRun: Promise<ScanRun> | undefined;
 
   constructor(
     private readonly scanner: DesktopLibraryScanner,
@@ -78,29 +77,37 @@ export class DesktopLibrarySnapshotReader {
     );
   }
 
-  /** Keeps a look that goes on from bringing deleted games back. */
-  leaveOut(libraryGameIds: readonly string[]): void {
-    for (const id of libraryGameIds) this.currentRun?.ids.deletedLibraryGameIds.add(id);
+  /** Keeps a look that began before from bringing deleted games back. */
+  async leaveOut(libraryGameIds: readonly string[]): Promise<void> {
+    const run = await this.currentRun;
+    for (const id of libraryGameIds) run?.ids.deletedLibraryGameIds.add(id);
   }
 
   private async look(signal: AbortSignal): Promise<void> {
     const settings = await this.settingsFile.read();
-    const options = createDesktopLibraryScanOptions(settings);
-    const run = await this.scanner.startRun(signal);
-    this.currentRun = run;
+    const { zipArchivesEnabled } = settings.appSettings.library;
+    const unfinishedRun = await this.currentRun;
+    this.currentRun = this.scanner.startRun({ signal, zipArchivesEnabled });
+    this.currentRun.catch(() => {
+      this.currentRun = undefined;
+    });
+    const run = await this.currentRun;
+    for (const id of unfinishedRun?.outgrownGameIds ?? []) run.outgrownGameIds.add(id);
     let announcedFiles = 0;
     const progress = setInterval(() => {
       if (run.importedFiles === announcedFiles) return;
       announcedFiles = run.importedFiles;
       this.changes.notifyChanged();
+      this.scanner.save();
     }, progressMs);
     try {
       for (const folderPath of await this.listWatchFolderPaths()) {
-        const findings = await this.scanner.lookThroughFolder(folderPath, run, options);
+        const findings = await this.scanner.lookThroughFolder(folderPath, run);
         if (signal.aborted) return;
         this.findingsByFolder.set(folderPath, findings);
       }
       await this.scanner.finishRun(run, this.listWatchedGameIds());
+      this.currentRun = undefined;
     } finally {
       clearInterval(progress);
       this.changes.notifyChanged();

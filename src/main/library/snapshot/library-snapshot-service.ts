@@ -22,7 +22,6 @@ import type { DesktopLibraryGameMetadataFile } from "../metadata/game-metadata-f
 import type { DesktopLibraryGamePlayMetricsFile } from "../play-metrics/play-metrics-file.ts";
 import type { DesktopLibraryGameLaunchPreferencesFile } from "../preferences/launch-preferences-file.ts";
 import type { DesktopLibraryScanner } from "../scan/library-scanner.ts";
-import { createDesktopLibraryScanOptions } from "../scan/scan-options.ts";
 import type { FindingsByFilePath } from "../scan/source-findings.ts";
 import type { DesktopLibraryWatchService } from "../watching/library-watch-service.ts";
 import type { DesktopProjectWatchFolderService } from "../watching/project-watch-folder-service.ts";
@@ -230,15 +229,15 @@ export class DesktopLibrarySnapshotService {
   /** Reads through the reader: a snapshot of the service would wait for this very import. */
   private async importFiles(chosenPaths: readonly string[]): Promise<DesktopLibrarySnapshot> {
     const filePaths = await Promise.all(chosenPaths.map(restoreDiskPath));
-    const settings = await this.services.settingsFile.read();
-    const { scanner } = this.services;
-    const run = await scanner.startRun();
-    const options = createDesktopLibraryScanOptions(settings);
-    const findings = await scanner.importFiles(filePaths, run, options);
+    const { scanner, settingsFile } = this.services;
+    const { deleteSourceFilesAfterImport, zipArchivesEnabled } = (await settingsFile.read())
+      .appSettings.library;
+    const run = await scanner.startRun({ zipArchivesEnabled });
+    const findings = await scanner.importFiles(filePaths, run);
     try {
       await scanner.finishRun(run, this.reader.listWatchedGameIds());
       await this.recordImport(findings);
-      if (settings.appSettings.library.deleteSourceFilesAfterImport) {
+      if (deleteSourceFilesAfterImport) {
         await deleteOriginalFiles(filePaths, findings, this.services).catch((error) =>
           console.warn("[library] originals not deleted", { error }),
         );
