@@ -1,7 +1,7 @@
 import path from "node:path";
 import { defaultPlatformDescriptors } from "@retrovane/shared/platform";
 
-const gameExtensions = new Set(
+export const gameExtensions: ReadonlySet<string> = new Set(
   defaultPlatformDescriptors.flatMap((platform) => platform.fileExtensions),
 );
 

@@ -11,35 +11,39 @@ export interface ListedFile {
 }
 
 export function readFileContent(filePath: string): Promise<FileContent> {
-  return readContent({ kind: "read", path: toBytes(filePath) });
+  return readContent({ kind: "read", path: toDiskPath(filePath) });
 }
 
 /** SHA-1 of the file, or of its first bytes. */
 export async function hashFile(filePath: string, byteLength?: number): Promise<string> {
-  return (await readContent({ kind: "read", path: toBytes(filePath), byteLength })).hash;
+  return (await readContent({ kind: "read", path: toDiskPath(filePath), byteLength })).hash;
 }
 
 /** Makes the copy's folder, too. Fails when the file is still being written. */
 export function copyAndHashFile(filePath: string, copyPath: string): Promise<FileContent> {
-  return readContent({ kind: "copy", path: toBytes(filePath), copyPath });
+  return readContent({ kind: "copy", path: toDiskPath(filePath), copyPath });
 }
 
 /**
- * Every regular file below a folder, except within `leftOutFolderPath`. Links are not followed;
- * a folder that can't be read has no files.
+ * Every regular file below a folder, or those with one of the extensions. Links are not followed; a
+ * folder that can't be read has no files.
  */
 export async function listFilesWithin(
   folderPath: string,
-  leftOutFolderPath?: string,
+  {
+    extensions,
+    leftOutFolderPath,
+  }: { extensions?: ReadonlySet<string>; leftOutFolderPath?: string } = {},
 ): Promise<ListedFile[]> {
   const pathWithoutLinks = await resolveLinks(folderPath);
   const leftOutPath = leftOutFolderPath ? await resolveLinks(leftOutFolderPath) : "";
   if (leftOutPath && isPathWithin(pathWithoutLinks, leftOutPath)) return [];
   const answers = await runTask({
     kind: "list",
-    path: toBytes(folderPath),
-    pathWithoutLinks: toBytes(pathWithoutLinks),
-    leftOutPath: toBytes(leftOutPath),
+    extensions,
+    path: toDiskPath(folderPath),
+    pathWithoutLinks: toDiskPath(pathWithoutLinks),
+    leftOutPath: toDiskPath(leftOutPath),
   });
   return answers
     .flatMap((answer) => ("files" in answer ? answer.files : []))
@@ -53,10 +57,6 @@ async function readContent(task: Task): Promise<FileContent> {
   const [answer] = await runTask(task);
   if (answer && "content" in answer) return answer.content;
   throw new Error("The file can't be read.");
-}
-
-function toBytes(filePath: string): Uint8Array {
-  return Buffer.from(toDiskPath(filePath));
 }
 
 const threadCount = Math.min(4, availableParallelism());

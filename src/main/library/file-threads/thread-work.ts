@@ -1,11 +1,24 @@
 import type { FileVersion } from "../find-file.ts";
 
+/** Bytes where the path is no text. */
+type DiskPath = string | Uint8Array;
+
 export type Task =
   /** All of the file, or its first bytes. */
-  | { kind: "read"; path: Uint8Array; byteLength?: number }
-  | { kind: "copy"; path: Uint8Array; copyPath: string }
-  /** Every regular file below a folder, except within the folder that is left out. */
-  | { kind: "list"; path: Uint8Array; pathWithoutLinks: Uint8Array; leftOutPath: Uint8Array };
+  | { kind: "read"; path: DiskPath; byteLength?: number }
+  | { kind: "copy"; path: DiskPath; copyPath: string }
+  | ListTask;
+
+/** For every regular file below a folder. */
+export interface ListTask {
+  kind: "list";
+  path: DiskPath;
+  pathWithoutLinks: DiskPath;
+  /** A folder without links; empty when none is left out. */
+  leftOutPath: DiskPath;
+  /** In lower case; absent for all. */
+  extensions?: ReadonlySet<string>;
+}
 
 export interface FileContent {
   /** SHA-1. */
@@ -17,7 +30,7 @@ export interface FileContent {
 }
 
 export interface FoundFile {
-  path: string | Uint8Array;
+  path: DiskPath;
   version: FileVersion;
 }
 
@@ -86,12 +99,17 @@ export function workInThread(): void {
     });
   };
 
-  const list = (folderPath: Buffer, withoutLinks: Buffer, leftOutPath: Buffer): void => {
+  const list = ({ extensions, leftOutPath, ...task }: ListTask): void => {
     const separator = Buffer.from(path.sep);
+    const leftOut = Buffer.from(leftOutPath);
+    const isWanted = (name: Buffer) =>
+      !extensions || extensions.has(path.extname(name.toString("latin1")).slice(1).toLowerCase());
     let files: FoundFile[] = [];
-    const folders = [{ folderPath, withoutLinks }];
+    const folders = [
+      { folderPath: Buffer.from(task.path), withoutLinks: Buffer.from(task.pathWithoutLinks) },
+    ];
     for (let folder = folders.pop(); folder; folder = folders.pop()) {
-      if (folder.withoutLinks.equals(leftOutPath)) continue;
+      if (folder.withoutLinks.equals(leftOut)) continue;
       let entries: import("node:fs").Dirent<Buffer>[] = [];
       try {
         entries = fs.readdirSync(folder.folderPath, { encoding: "buffer", withFileTypes: true });
@@ -103,7 +121,7 @@ export function workInThread(): void {
             folderPath: entryPath,
             withoutLinks: Buffer.concat([folder.withoutLinks, separator, entry.name]),
           });
-        } else if (entry.isFile()) {
+        } else if (entry.isFile() && isWanted(entry.name)) {
           const status = fs.statSync(entryPath, { throwIfNoEntry: false });
           const shownPath = isUtf8(entryPath) ? entryPath.toString() : entryPath;
           if (status) files.push({ path: shownPath, version: getVersion(status) });
@@ -121,9 +139,7 @@ export function workInThread(): void {
     try {
       if (task.kind === "read") send({ content: read(taskPath, task.byteLength) });
       if (task.kind === "copy") send({ content: copy(taskPath, task.copyPath) });
-      if (task.kind === "list") {
-        list(taskPath, Buffer.from(task.pathWithoutLinks), Buffer.from(task.leftOutPath));
-      }
+      if (task.kind === "list") list(task);
     } catch (error) {
       const { code, message } = error as NodeJS.ErrnoException;
       send({ error: { code, message } });

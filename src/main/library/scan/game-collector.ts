@@ -6,7 +6,7 @@ import {
   isLikelyDiscCompanionTrackFilePath,
 } from "../disc-images/descriptor-references.ts";
 import { listCompanionFilePaths } from "../disc-images/disc-image.ts";
-import { hasGameExtension, normalizeFileExtension } from "../file-extension.ts";
+import { gameExtensions, hasGameExtension, normalizeFileExtension } from "../file-extension.ts";
 import { listFilesWithin } from "../file-threads/file-threads.ts";
 import type { ManagedGame } from "../managed/managed-game.ts";
 import type { DesktopManagedRomRepository } from "../managed/managed-rom-repository.ts";
@@ -82,7 +82,13 @@ export class GameCollector {
   async collectGamesWithinDirectory(folderPath: string, run: ScanRun): Promise<FindingsByFilePath> {
     const { rootDirectoryPath } = this.repository.getPathResolver().getPaths();
     const wantedFilePaths: string[] = [];
-    const files = await listFilesWithin(folderPath, rootDirectoryPath);
+    const files = await listFilesWithin(folderPath, {
+      extensions: new Set([
+        ...gameExtensions,
+        ...this.archiveReaderFactory.supportedArchiveExtensions,
+      ]),
+      leftOutFolderPath: rootDirectoryPath,
+    });
     for await (const slice of sliceForOthers(files)) {
       for (const { filePath, version } of slice) {
         run.stamps.setVersion(filePath, version);
