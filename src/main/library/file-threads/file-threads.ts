@@ -1,27 +1,32 @@
-import { availableParallelism } from "node:os";
-import { Worker } from "node:worker_threads";
 import { fromDiskPath, toDiskPath } from "../disk-names.ts";
 import type { FileVersion } from "../find-file.ts";
 import { isPathWithin, resolveLinks } from "../path-relations.ts";
-import { type Answer, type FileContent, type Task, workInThread } from "./thread-work.ts";
+import { FileThreadPool } from "./file-thread-pool.ts";
+import type { FileContent, Task } from "./thread-work.ts";
+
+/** Such files take no time worth mentioning, and must not wait for those that do. */
+export const quickByteLength = 1024 * 1024;
+const quickThreads = new FileThreadPool(2);
+const patientThreads = new FileThreadPool(3);
 
 export interface ListedFile {
   filePath: string;
   version: FileVersion;
 }
 
-export function readFileContent(filePath: string): Promise<FileContent> {
-  return readContent({ kind: "read", path: toDiskPath(filePath) });
-}
-
-/** SHA-1 of the file, or of its first bytes. */
-export async function hashFile(filePath: string, byteLength?: number): Promise<string> {
-  return (await readContent({ kind: "read", path: toDiskPath(filePath), byteLength })).hash;
+/** SHA-1 of the file's first bytes; give its size for the whole file. */
+export async function hashFile(filePath: string, byteLength: number): Promise<string> {
+  const task: Task = { kind: "read", path: toDiskPath(filePath), byteLength };
+  return (await readContent(task, byteLength)).hash;
 }
 
 /** Makes the copy's folder, too. Fails when the file is still being written. */
-export function copyAndHashFile(filePath: string, copyPath: string): Promise<FileContent> {
-  return readContent({ kind: "copy", path: toDiskPath(filePath), copyPath });
+export function copyAndHashFile(
+  filePath: string,
+  copyPath: string,
+  byteLength: number,
+): Promise<FileContent> {
+  return readContent({ kind: "copy", path: toDiskPath(filePath), copyPath }, byteLength);
 }
 
 /**
@@ -38,7 +43,7 @@ export async function listFilesWithin(
   const pathWithoutLinks = await resolveLinks(folderPath);
   const leftOutPath = leftOutFolderPath ? await resolveLinks(leftOutFolderPath) : "";
   if (leftOutPath && isPathWithin(pathWithoutLinks, leftOutPath)) return [];
-  const answers = await runTask({
+  const answers = await patientThreads.run({
     kind: "list",
     extensions,
     path: toDiskPath(folderPath),
@@ -53,61 +58,14 @@ export async function listFilesWithin(
     }));
 }
 
-async function readContent(task: Task): Promise<FileContent> {
-  const [answer] = await runTask(task);
+/** For many at a time, each of which would take longer to ask of the system from here. */
+export async function renameFile(filePath: string, newPath: string): Promise<void> {
+  await quickThreads.run({ kind: "rename", path: filePath, newPath });
+}
+
+async function readContent(task: Task, byteLength: number): Promise<FileContent> {
+  const threads = byteLength <= quickByteLength ? quickThreads : patientThreads;
+  const [answer] = await threads.run(task);
   if (answer && "content" in answer) return answer.content;
   throw new Error("The file can't be read.");
-}
-
-const threadCount = Math.min(4, availableParallelism());
-const threads: FileThread[] = [];
-
-function runTask(task: Task): Promise<Answer[]> {
-  const idle = threads.find((thread) => thread.taskCount === 0);
-  if (!idle && threads.length < threadCount) threads.push(new FileThread());
-  const [thread] = threads.toSorted((a, b) => a.taskCount - b.taskCount);
-  return (thread as FileThread).run(task);
-}
-
-interface PendingTask {
-  answers: Answer[];
-  resolve(answers: Answer[]): void;
-  reject(error: Error): void;
-}
-
-/** Reads and copies files, and leaves the process free for everything else. */
-class FileThread {
-  /** Answers come in the order of the tasks. */
-  private readonly pending: PendingTask[] = [];
-  private readonly worker = new Worker(`const __name = (value) => value; (${workInThread})()`, {
-    eval: true,
-  });
-
-  constructor() {
-    this.worker.on("message", (answer: Answer) => this.handleAnswer(answer));
-    this.worker.unref();
-  }
-
-  get taskCount(): number {
-    return this.pending.length;
-  }
-
-  run(task: Task): Promise<Answer[]> {
-    this.worker.ref();
-    this.worker.postMessage(task);
-    return new Promise((resolve, reject) => this.pending.push({ answers: [], resolve, reject }));
-  }
-
-  private handleAnswer(answer: Answer): void {
-    const task = this.pending[0];
-    task?.answers.push(answer);
-    if ("files" in answer && !answer.isLastPart) return;
-    this.pending.shift();
-    if (this.pending.length === 0) this.worker.unref();
-    if ("error" in answer) {
-      task?.reject(Object.assign(new Error(answer.error.message), answer.error));
-    } else {
-      task?.resolve(task.answers);
-    }
-  }
 }

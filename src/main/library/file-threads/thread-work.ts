@@ -4,9 +4,10 @@ import type { FileVersion } from "../find-file.ts";
 type DiskPath = string | Uint8Array;
 
 export type Task =
-  /** All of the file, or its first bytes. */
-  | { kind: "read"; path: DiskPath; byteLength?: number }
+  /** The file's first bytes. */
+  | { kind: "read"; path: DiskPath; byteLength: number }
   | { kind: "copy"; path: DiskPath; copyPath: string }
+  | { kind: "rename"; path: DiskPath; newPath: string }
   | ListTask;
 
 /** For every regular file below a folder. */
@@ -35,6 +36,7 @@ export interface FoundFile {
 }
 
 export type Answer =
+  | { isDone: true }
   | { content: FileContent }
   | { files: FoundFile[]; isLastPart: boolean }
   | { error: { code?: string; message: string } };
@@ -49,7 +51,21 @@ export function workInThread(): void {
   const chunk = Buffer.allocUnsafe(1024 * 1024);
   const filesPerAnswer = 1_000;
 
-  const send = (answer: Answer) => parentPort?.postMessage(answer);
+  /** Answers to quick tasks go together, like the tasks. */
+  const longestDelayMs = 5;
+  let unsentAnswers: Answer[] = [];
+  let lastSentMs = 0;
+
+  const sendAnswers = () => {
+    parentPort?.postMessage(unsentAnswers);
+    unsentAnswers = [];
+    lastSentMs = performance.now();
+  };
+
+  const send = (answer: Answer, isQuick = false) => {
+    unsentAnswers.push(answer);
+    if (!isQuick || performance.now() - lastSentMs > longestDelayMs) sendAnswers();
+  };
 
   const hash = (file: number, byteLength: number): string => {
     const sha1 = createHash("sha1");
@@ -74,10 +90,10 @@ export function workInThread(): void {
 
   const getVersion = ({ ctimeMs, mtimeMs, size }: FileVersion) => ({ ctimeMs, mtimeMs, size });
 
-  const read = (sourcePath: Buffer, byteLength?: number): FileContent =>
+  const read = (sourcePath: Buffer, byteLength: number): FileContent =>
     withFile(sourcePath, (file) => {
       const version = getVersion(fs.fstatSync(file));
-      return { hash: hash(file, byteLength ?? version.size), version };
+      return { hash: hash(file, byteLength), version };
     });
 
   const copy = (sourcePath: Buffer, copyPath: string): FileContent => {
@@ -134,15 +150,28 @@ export function workInThread(): void {
     send({ files, isLastPart: true });
   };
 
-  parentPort?.on("message", (task: Task) => {
+  const run = (task: Task) => {
     const taskPath = Buffer.from(task.path);
     try {
-      if (task.kind === "read") send({ content: read(taskPath, task.byteLength) });
-      if (task.kind === "copy") send({ content: copy(taskPath, task.copyPath) });
-      if (task.kind === "list") list(task);
+      if (task.kind === "list") {
+        list(task);
+      } else if (task.kind === "rename") {
+        fs.renameSync(taskPath, task.newPath);
+        send({ isDone: true }, true);
+      } else {
+        const content =
+          task.kind === "copy" ? copy(taskPath, task.copyPath) : read(taskPath, task.byteLength);
+        send({ content }, content.version.size <= chunk.length);
+      }
     } catch (error) {
       const { code, message } = error as NodeJS.ErrnoException;
       send({ error: { code, message } });
     }
+  };
+
+  parentPort?.on("message", (tasks: Task[]) => {
+    lastSentMs = performance.now();
+    for (const task of tasks) run(task);
+    if (unsentAnswers.length > 0) sendAnswers();
   });
 }

@@ -6,7 +6,7 @@ import * as fileThreads from "../file-threads/file-threads.ts";
 import { createTestFolder } from "../testing/test-files.ts";
 import { DesktopManagedRomContentHasher } from "./content-hasher.ts";
 
-const readContent = vi.spyOn(fileThreads, "readFileContent");
+const hashFile = vi.spyOn(fileThreads, "hashFile");
 
 const sha1 = (text: string) => createHash("sha1").update(text).digest("hex");
 
@@ -20,7 +20,7 @@ beforeEach(async () => {
   cacheFilePath = path.join(folder, "hashes.jsonl");
   formerFilePath = path.join(folder, "hashes.json");
   gamePath = path.join(folder, "Game.nes");
-  readContent.mockClear();
+  hashFile.mockClear();
 });
 
 const createHasher = () => new DesktopManagedRomContentHasher(() => cacheFilePath);
@@ -31,11 +31,11 @@ describe("content hashes", () => {
     expect(await hasher.readContentHash(gamePath)).toBe(sha1("rom"));
     await hasher.save();
     expect(await createHasher().readContentHash(gamePath)).toBe(sha1("rom"));
-    expect(readContent).toHaveBeenCalledTimes(1);
+    expect(hashFile).toHaveBeenCalledTimes(1);
 
     await utimes(gamePath, 1, 1);
     expect(await createHasher().readContentHash(gamePath)).toBe(sha1("rom"));
-    expect(readContent).toHaveBeenCalledTimes(2);
+    expect(hashFile).toHaveBeenCalledTimes(2);
   });
 
   it("are found in the file of an earlier version", async () => {

@@ -7,7 +7,7 @@ import type { ArchiveEntryDescriptor } from "../archive/archive-reader.ts";
 import { createEntryKey } from "../archive/entry-key.ts";
 import { toDiskPath } from "../disk-names.ts";
 import { sampleFile } from "../file-content.ts";
-import { readFileContent } from "../file-threads/file-threads.ts";
+import { hashFile } from "../file-threads/file-threads.ts";
 import { type FileVersion, findFile, findManagedFile, isSameVersion } from "../find-file.ts";
 
 export interface FileContentRecord {
@@ -43,9 +43,10 @@ export class DesktopManagedRomContentHasher {
 
   /** Reads a file of any size. */
   async readContentHash(filePath: string): Promise<string> {
-    const known = await this.recallContentHash(filePath, await stat(toDiskPath(filePath)));
+    const version = await stat(toDiskPath(filePath));
+    const known = await this.recallContentHash(filePath, version);
     if (known) return known;
-    const { hash, version } = await readFileContent(filePath);
+    const hash = await hashFile(filePath, version.size);
     await this.remember(filePath, version, { hash });
     return hash;
   }

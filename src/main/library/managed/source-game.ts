@@ -104,7 +104,7 @@ export class SourceGameReader {
   private async identify(file: GameFile, staging: StagingFolder): Promise<IdentifiedFile> {
     const version = file.version ?? (await stat(toDiskPath(file.filePath)));
     const { size } = version;
-    if (file.isStaged) return { ...file, hash: await hashFile(file.filePath), size };
+    if (file.isStaged) return { ...file, hash: await hashFile(file.filePath, size), size };
     const knownHash = await this.hasher.recallContentHash(file.filePath, version);
     if (knownHash) return { ...file, hash: knownHash, size, version };
     const isLarge = size > smallFileByteLength;

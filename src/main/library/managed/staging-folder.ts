@@ -3,7 +3,7 @@ import { mkdir, rm, stat, writeFile } from "node:fs/promises";
 import path from "node:path";
 import { promisify } from "node:util";
 import { toDiskPath } from "../disk-names.ts";
-import { copyAndHashFile } from "../file-threads/file-threads.ts";
+import { copyAndHashFile, renameFile } from "../file-threads/file-threads.ts";
 import { type FileVersion, isSameVersion } from "../find-file.ts";
 import { requireRoom } from "../free-space.ts";
 import { createTemporaryPath } from "../temporary-names.ts";
@@ -59,7 +59,7 @@ export class StagingFolder {
     const { size } = file.version ?? (await stat(toDiskPath(file.filePath)));
     await this.prepareFor(size);
     const filePath = path.join(this.folderPath, file.relativePath);
-    const { copyVersion, hash, version } = await copyAndHashFile(file.filePath, filePath);
+    const { copyVersion, hash, version } = await copyAndHashFile(file.filePath, filePath, size);
     if (file.version && !isSameVersion(version, file.version)) {
       throw new Error(`The file changed while it was copied: ${file.filePath}`);
     }
@@ -86,7 +86,7 @@ export class StagingFolder {
       files.every((file) => file.filePath === path.join(this.folderPath, file.relativePath));
     if (!isAll) return false;
     try {
-      await rename(this.folderPath, gameDirectoryPath);
+      await renameFile(this.folderPath, gameDirectoryPath);
       this.exists = false;
       return true;
     } catch {

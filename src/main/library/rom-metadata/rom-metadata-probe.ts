@@ -18,5 +18,5 @@ export async function readDesktopRomMetadataProbe(
   const { size } = await stat(filePath);
   const headerBytes = await readFilePrefix(filePath, Math.min(size, romHeaderProbeByteLength));
   if (size > maximumHashedRomBytes) return { headerBytes };
-  return { headerBytes, sha1: await hashFile(filePath) };
+  return { headerBytes, sha1: await hashFile(filePath, size) };
 }

@@ -7,7 +7,7 @@ import {
 } from "../disc-images/descriptor-references.ts";
 import { listCompanionFilePaths } from "../disc-images/disc-image.ts";
 import { gameExtensions, hasGameExtension, normalizeFileExtension } from "../file-extension.ts";
-import { listFilesWithin } from "../file-threads/file-threads.ts";
+import { listFilesWithin, quickByteLength } from "../file-threads/file-threads.ts";
 import type { ManagedGame } from "../managed/managed-game.ts";
 import type { DesktopManagedRomRepository } from "../managed/managed-rom-repository.ts";
 import type { DesktopRomPlatformResolver } from "../platform-probe/rom-platform-resolver.ts";
@@ -26,9 +26,8 @@ import {
   type SourceFindings,
 } from "./source-findings.ts";
 
-/** So many files are copied at the same time; each archive keeps several threads busy. */
-const filesAtOnce = 16;
-const archivesAtOnce = 8;
+const smallFilesAtOnce = 32;
+const othersAtOnce = 8;
 
 const isPlaylist = (filePath: string) => normalizeFileExtension(filePath) === "m3u";
 const isSheet = (filePath: string) => isDiscDescriptorFilePath(filePath) && !isPlaylist(filePath);
@@ -101,9 +100,10 @@ export class GameCollector {
   }
 
   /** The same for files that the user chose one by one. */
-  importFiles(filePaths: readonly string[], run: ScanRun): Promise<FindingsByFilePath> {
+  async importFiles(filePaths: readonly string[], run: ScanRun): Promise<FindingsByFilePath> {
+    await run.stamps.load(filePaths);
     return visitDescriptorsFirst(filePaths, (someFilePaths) =>
-      findSideBySide(someFilePaths, async (filePath) => {
+      findSideBySide(someFilePaths, run, async (filePath) => {
         const game = await this.repository.findGameOfFile(filePath);
         if (!game) return this.importChosenFile(filePath, run);
         const isGame = game.primaryFilePaths.includes(path.resolve(filePath));
@@ -174,7 +174,7 @@ export class GameCollector {
   ): Promise<FindingsByFilePath> {
     const remembered = await this.memory.recall(filePaths, run);
     const unknown = filePaths.filter((filePath) => !remembered.has(filePath));
-    const found = await findSideBySide(unknown, async (filePath) => {
+    const found = await findSideBySide(unknown, run, async (filePath) => {
       const findings = await find(filePath);
       await this.memory.remember(filePath, findings, run);
       return findings;
@@ -191,6 +191,7 @@ export class GameCollector {
 /** One file that fails doesn't keep the others out. */
 async function findSideBySide(
   filePaths: readonly string[],
+  { stamps }: ScanRun,
   find: (filePath: string) => Promise<SourceFindings>,
 ): Promise<FindingsByFilePath> {
   const findings: FindingsByFilePath = new Map();
@@ -198,9 +199,14 @@ async function findSideBySide(
     const problem = (error: Error) => createFindings({ problems: [error] });
     findings.set(filePath, await find(filePath).catch(problem));
   };
-  await mapSideBySide(filePaths.filter(hasGameExtension), filesAtOnce, findSafely);
-  const others = filePaths.filter((filePath) => !hasGameExtension(filePath));
-  await mapSideBySide(others, archivesAtOnce, findSafely);
+  const isSmall = (filePath: string) => {
+    const { size = Number.POSITIVE_INFINITY } = stamps.getVersion(filePath) ?? {};
+    const isOneFile = hasGameExtension(filePath) && !isDiscDescriptorFilePath(filePath);
+    return isOneFile && size <= quickByteLength;
+  };
+  await mapSideBySide(filePaths.filter(isSmall), smallFilesAtOnce, findSafely);
+  const others = filePaths.filter((filePath) => !isSmall(filePath));
+  await mapSideBySide(others, othersAtOnce, findSafely);
   return new Map(filePaths.map((filePath) => [filePath, findings.get(filePath) as SourceFindings]));
 }
 

@@ -748,7 +748,7 @@ it("answers requests made during a failing import with the library", async () =>
 });
 
 it("stops copying from a watch folder that the user removes", async () => {
-  const names = Array.from({ length: 30 }, (_, index) => `Game ${index}.gba`);
+  const names = Array.from({ length: 50 }, (_, index) => `Game ${index}.gba`);
   await writeOldFiles(at("wrong"), Object.fromEntries(names.map((name) => [name, name])));
   await library.changeWatchFolders([at("wrong")]);
   const refreshWatching = vi.spyOn(library.watchService, "refreshWatching");
