@@ -125,6 +125,35 @@ test("a saved state returns to its frame, with a preview", async () => {
   await runner.waitForPicture(({ presses }) => presses === 1);
 });
 
+test.each([
+  { coreId: "mgba", game: "game-boy-advance.gba", platformId: "gba" },
+  { coreId: "fceumm", game: "nes.nes", platformId: "nes" },
+] as const)(
+  "takes an older version's state of $game before the first frame, but not a part of it",
+  async ({ coreId, game, platformId }) => {
+    const launch = await launchOf(game, platformId, coreId);
+    const stateFilePath = path.join(folder, "autosave.ss");
+    const previewFilePath = path.join(folder, "autosave.png");
+    const slotId = "autosave";
+    let sessionId = await runner.load(launch);
+    runner.press(["b"]);
+    await runner.waitForPicture(({ presses }) => presses === 1);
+    await runner.send("saveState", { previewFilePath, sessionId, slotId, stateFilePath });
+    const state = (await readFile(stateFilePath)).subarray(0, -8);
+    runner.press([]);
+
+    sessionId = await runner.load({ ...launch, startPaused: true });
+    await writeFile(stateFilePath, state.subarray(0, -100));
+    await expect(runner.send("loadState", { sessionId, slotId, stateFilePath })).rejects.toThrow(
+      "is damaged",
+    );
+    await writeFile(stateFilePath, state);
+    const shown = runner.waitForPicture(({ presses }) => presses === 1);
+    await runner.send("loadState", { sessionId, slotId, stateFilePath });
+    await shown;
+  },
+);
+
 test("what the game saved is there again after the runner was killed", async () => {
   const launch = await gameBoy();
   await runner.load(launch);
@@ -175,9 +204,9 @@ test.each([
     await runner.send("loadState", slot);
     await save(1);
     await runner.send("loadState", slot);
-    const copies = await readdir(path.join(saves, "before-load"));
+    const copies = await readdir(path.join(saves, "earlier-saves"));
     const contents = await Promise.all(
-      copies.map((copy) => readFile(path.join(saves, "before-load", copy, "battery.srm"))),
+      copies.map((copy) => readFile(path.join(saves, "earlier-saves", copy, "battery.srm"))),
     );
     expect(contents.map((content) => content[0]).sort()).toEqual([1, 2]);
   },

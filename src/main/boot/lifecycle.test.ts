@@ -25,6 +25,7 @@ vi.mock("./background-work.ts", () => ({ startBackgroundWork: () => {} }));
 const quit = vi.spyOn(app, "quit");
 const error = vi.spyOn(console, "error");
 const runner = {
+  farewell: Promise.resolve(),
   startIfPresent: vi.fn(),
   stop: vi.fn(),
   subscribe: vi.fn((_listener: (status: RunnerStatusSnapshot) => void) => () => {}),
@@ -68,7 +69,7 @@ it("at a quit in mid-play, ends the runner and closes without asking the page", 
   expect(stopBlocker).toHaveBeenCalledOnce();
 });
 
-it("ends only when the last records are written", async () => {
+it("ends only when the last game's save and the last records are written", async () => {
   const filePath = path.join(await createTestFolder(), "record.json");
   const record = new JsonRecordFile(
     () => filePath,
@@ -80,7 +81,11 @@ it("ends only when the last records are written", async () => {
     written.push(JSON.parse(readFileSync(filePath, "utf8")));
   });
   start();
-  void record.update(() => ({ step: 1 })).then(() => record.update(() => ({ step: 2 })));
+  runner.farewell = record
+    .update(() => ({ step: 1 }))
+    .then(() => {
+      void record.update(() => ({ step: 2 }));
+    });
   const preventDefault = vi.fn();
   app.emit("will-quit", { preventDefault });
   expect(preventDefault).toHaveBeenCalledOnce();

@@ -31,7 +31,10 @@ export function registerApplicationLifecycle(services: DesktopServices): void {
     services.desktopGameplayPowerSaveBlocker.stop();
     services.runnerProcessManager.stop();
   });
-  app.on("will-quit", finishRecordsAtQuit);
+  app.on("will-quit", (event) => {
+    event.preventDefault();
+    void finishFiles(services).then(() => app.exit());
+  });
   app.on("second-instance", showOpenWindow);
   app.on("window-all-closed", quitWhenAllWindowsClose);
 }
@@ -81,10 +84,13 @@ async function reopenWindowIfNeeded(services: DesktopServices): Promise<void> {
   }
 }
 
-/** The game that ends with the application still has its play time to store. */
-function finishRecordsAtQuit(event: Electron.Event): void {
-  event.preventDefault();
-  void Promise.race([finishRecordUpdates(), delay(longestWaitAtQuitMs)]).then(() => app.exit());
+/**
+ * The game that ends with the application still has its play time to store and may be writing its
+ * save, which the next start must find.
+ */
+async function finishFiles({ runnerProcessManager }: DesktopServices): Promise<void> {
+  await runnerProcessManager.farewell;
+  await Promise.race([finishRecordUpdates(), delay(longestWaitAtQuitMs)]);
 }
 
 function showOpenWindow(): void {

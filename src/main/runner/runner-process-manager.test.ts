@@ -295,6 +295,19 @@ describe("the end of the runner", () => {
     expect(existsSync(lastFilePath)).toBe(true);
   });
 
+  it("first does what must be done before a game ends, whoever ends it", async () => {
+    const host = startHost();
+    const gamesEnded: (string | undefined)[] = [];
+    host.runner.beforeSessionEnds(async () => {
+      await new Promise(setImmediate);
+      gamesEnded.push(host.runner.getStatusSnapshot().activeSession?.title);
+    });
+    await host.play();
+    await host.play("Ghost Lights");
+    await host.runner.closeRom({ sessionId: host.sessionId });
+    expect(gamesEnded).toEqual(["Harbor Lights", "Ghost Lights"]);
+  });
+
   it("gives a close all the time it needs while a clip is encoded", async () => {
     controlTimers();
     const host = startHost("[ignore saveReplayClip] [ignore closeRom]");

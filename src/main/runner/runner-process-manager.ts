@@ -74,8 +74,8 @@ export class RunnerProcessManager {
     supportedPlatformIds: [],
   };
   private runnerProcess: RunnerProcess | null = null;
-  /** Resolves once the runner stopped last is gone. */
-  private lastFarewell: Promise<void> | undefined;
+  /** Resolves once the runner stopped last is gone. Until then it may still write what a game saved. */
+  farewell = Promise.resolve();
   private latestLaunch: Payload<"loadRom"> | null = null;
 
   private readonly statusListeners = new ListenerSet<RunnerStatusSnapshot>();
@@ -276,7 +276,7 @@ export class RunnerProcessManager {
     const { runnerProcess } = this;
     this.forgetProcess();
     this.pendingCommands.rejectAll(new Error(detail), pendingCommandsResolvedOnExpectedRunnerStop);
-    if (runnerProcess) this.lastFarewell = runnerProcess.end(signal);
+    if (runnerProcess) this.farewell = runnerProcess.end(signal);
     this.showNoRunner("stopped", detail);
   }
 
@@ -317,8 +317,7 @@ export class RunnerProcessManager {
     const detail = `Loading ${payload.title} with ${payload.coreId}`;
     this.updateStatus({ ...this.status, detail, phase: "loading" });
     try {
-      // The game reads what the runner before may still be saving.
-      await this.lastFarewell;
+      await this.farewell; // the game reads what that one saves
       await this.sendCommandAndWait("loadRom", payload);
     } catch (error) {
       if (this.latestLaunch === payload && this.status.phase === "loading") {

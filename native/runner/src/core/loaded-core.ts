@@ -118,24 +118,25 @@ export class LoadedCore {
     return this.#sound.subarray(0, this.#soundLength);
   }
 
-  readStateLength(): Promise<number> {
-    return this.#calls.stateSize();
-  }
-
   async saveState(): Promise<Buffer> {
-    const state = Buffer.alloc(await this.readStateLength());
+    const state = Buffer.alloc(await this.#calls.stateSize());
     if (state.length === 0 || !(await this.#calls.saveState(state, state.length))) {
       throw new Error("This core cannot save its state.");
     }
     return state;
   }
 
-  async loadState(state: Uint8Array): Promise<void> {
+  /** One that may have been cut short must be as long as those that the core writes itself. */
+  async loadState(state: Uint8Array, { isWhole = true } = {}): Promise<void> {
     const before = await this.saveState();
-    // Some cores crash on an empty one.
-    if (state.length > 0 && (await this.#calls.loadState(state, state.length))) return;
+    // Some cores crash on a short one.
+    const isLongEnough = state.length > (isWhole ? 0 : before.length / 2);
+    if (isLongEnough && (await this.#calls.loadState(state, state.length))) {
+      // Many know only now how much battery memory the game has, which is a part of its states.
+      if (isWhole || (await this.#calls.stateSize()) === state.length) return;
+    }
     await this.#calls.loadState(before, before.length);
-    throw new Error("The saved state does not fit this game and core.");
+    throw new Error("The saved state is damaged or belongs to another game or core.");
   }
 
   readMemory(kind: (typeof MemoryKind)[keyof typeof MemoryKind]): Buffer {

@@ -47,10 +47,10 @@ export class BatterySaves {
       });
   }
 
-  /** Resolves once everything is on the disk; with `backup`, what it replaces stays beside it. */
-  async finish({ backup = false } = {}): Promise<void> {
+  /** Resolves once everything is on the disk. */
+  async finish(): Promise<void> {
     await this.#writing;
-    await this.#writeChangedFiles(backup);
+    await this.#writeChangedFiles();
   }
 
   /** Nothing may take back what the game saved before this is done. */
@@ -60,7 +60,7 @@ export class BatterySaves {
     });
   }
 
-  async #writeChangedFiles(backup = false): Promise<void> {
+  async #writeChangedFiles(): Promise<void> {
     // All are read before the first wait, so that they belong to one moment.
     const contents = files.map(({ kind, name }) => ({
       content: this.#core.readMemory(kind),
@@ -69,7 +69,7 @@ export class BatterySaves {
     try {
       for (const { content, name } of contents) {
         if (content.length === 0 || this.#written.get(name)?.equals(content)) continue;
-        await writeFileAtomically(path.join(this.#folderPath, name), content, { backup });
+        await writeFileAtomically(path.join(this.#folderPath, name), content, { backup: false });
         this.#written.set(name, content);
       }
       this.#hasFailed = false;

@@ -15,7 +15,8 @@ afterEach(() => {
 test("notices a core that hangs, and still writes what its game saved", async () => {
   const runFrame = vi.fn(() => new Promise(() => {}));
   const finish = vi.fn(async () => {});
-  const game = { core: { runFrame, timing: { framesPerSecond: 60 } }, saves: { finish } };
+  const keepCopy = vi.fn(async () => {});
+  const game = { core: { runFrame, timing: { framesPerSecond: 60 } }, saves: { finish, keepCopy } };
   const launch = createLaunch("", { coreId: "mgba", filePath: "", platformId: "gb" });
   launch.clipRecordingSettings.gstreamerRuntime = null;
   const session = new GameSession(
@@ -30,5 +31,5 @@ test("notices a core that hangs, and still writes what its game saved", async ()
   vi.advanceTimersByTime(3000);
   expect(session.hangs).toBe(true);
   await session.rescueSaves();
-  expect(finish).toHaveBeenCalled();
+  expect(finish).toHaveBeenCalledAfter(keepCopy);
 });

@@ -111,11 +111,12 @@ export class GameSession {
   loadState(content: Buffer): Promise<void> {
     const { core, saves } = this.#game;
     return this.#inTurn(async () => {
-      const state = takeChecksum(content, await core.readStateLength());
+      const checked = takeChecksum(content);
+      const state = checked ?? content;
       // Most cores bring back the battery's content too, at once or with the game's next save.
       await saves.finish();
       await saves.keepCopy();
-      await core.loadState(state);
+      await core.loadState(state, { isWhole: checked !== null });
       if (!this.#clock.running) await this.#showState(state);
       await saves.finish().catch(() => {}); // has been reported
     });
@@ -162,8 +163,9 @@ export class GameSession {
   }
 
   /** Doesn't wait for the frame to end, which may have left them damaged. */
-  rescueSaves(): Promise<void> {
-    return this.#game.saves.finish({ backup: true });
+  async rescueSaves(): Promise<void> {
+    await this.#game.saves.keepCopy().catch(() => {}); // there is no other chance to write them
+    await this.#game.saves.finish();
   }
 
   async close(): Promise<void> {

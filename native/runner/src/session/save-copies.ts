@@ -2,12 +2,12 @@ import { createHash } from "node:crypto";
 import { cp, mkdir, readdir, readFile, rename, rm } from "node:fs/promises";
 import path from "node:path";
 
-const copiesFolderName = "before-load";
-const mostCopies = 10;
+const copiesFolderName = "earlier-saves";
+const mostCopies = 20;
 const temporaryName = /\.(bak|tmp)$/;
 
 /**
- * Keeps what a game last saved by itself before a loaded state takes it back: battery, clock and
+ * Keeps what a game last saved by itself before something else replaces it: battery, clock and
  * memory cards together, since they belong to one moment. Each copy is named by its date.
  */
 export async function keepSaveCopy(saveFolderPath: string, now = new Date()): Promise<void> {
@@ -16,12 +16,8 @@ export async function keepSaveCopy(saveFolderPath: string, now = new Date()): Pr
   const copiesFolderPath = path.join(saveFolderPath, copiesFolderName);
   const copies = await readdir(copiesFolderPath).catch(() => []);
   const digest = await createDigest(saveFolderPath, files);
+  if (copies.some((copy) => copy.endsWith(digest))) return;
   const name = `${now.toISOString().replace(/[:.]/g, "-")} ${digest}`;
-  const same = copies.find((copy) => copy.endsWith(digest));
-  if (same) {
-    await rename(path.join(copiesFolderPath, same), path.join(copiesFolderPath, name));
-    return;
-  }
   const unfinished = path.join(copiesFolderPath, `${name}.tmp`);
   await mkdir(unfinished, { recursive: true });
   try {
@@ -35,10 +31,31 @@ export async function keepSaveCopy(saveFolderPath: string, now = new Date()): Pr
     await rm(unfinished, { force: true, recursive: true });
     throw error;
   }
-  const old = copies.sort().slice(0, -(mostCopies - 1));
-  for (const copy of old) {
-    await rm(path.join(copiesFolderPath, copy), { force: true, recursive: true });
+  for (const spare of chooseSpareCopies([...copies, name].sort())) {
+    await rm(path.join(copiesFolderPath, spare), { force: true, recursive: true });
   }
+}
+
+/**
+ * Those that soon followed another, the oldest first. Trying out many states leaves as many copies
+ * within minutes, which must not push out what was saved after hours of play.
+ */
+function chooseSpareCopies(copies: readonly string[]): string[] {
+  const spare = copies.filter((name) => temporaryName.test(name)); // left by a runner that was killed
+  const kept = copies
+    .filter((name) => !temporaryName.test(name))
+    .map((name) => ({ name, time: readTime(name) }));
+  while (kept.length > mostCopies) {
+    const gaps = kept.slice(1, -1).map(({ time }, index) => time - (kept[index]?.time ?? 0));
+    const [copy] = kept.splice(gaps.indexOf(Math.min(...gaps)) + 1, 1);
+    if (copy) spare.push(copy.name);
+  }
+  return spare;
+}
+
+function readTime(name: string): number {
+  const [date, time = ""] = name.slice(0, 19).split("T");
+  return Date.parse(`${date}T${time.replaceAll("-", ":")}Z`) || 0;
 }
 
 async function listSaves(folderPath: string): Promise<string[]> {

@@ -13,13 +13,10 @@ export function addChecksum(state: Buffer): Buffer {
   return Buffer.concat([state, mark, checksum]);
 }
 
-/** Gives the state without its checksum. Older files have none, but are as long as a state. */
-export function takeChecksum(content: Buffer, stateLength: number): Buffer {
+/** Gives the state without its checksum, or null for an older file, which has none. */
+export function takeChecksum(content: Buffer): Buffer | null {
+  if (!content.subarray(-length, -4).equals(mark)) return null;
   const state = content.subarray(0, -length);
-  if (!content.subarray(-length, -4).equals(mark)) {
-    if (content.length === stateLength) return content;
-    throw new Error("The saved state is damaged or belongs to another game or core.");
-  }
   if (content.readUInt32BE(content.length - 4) !== crc32(state)) {
     throw new Error("The saved state is damaged.");
   }

@@ -37,7 +37,7 @@ interface EntryLibraryKind<Metadata, Entry> {
 
 /** Things kept for games: a folder for each below its game's, with a record beside the thing. */
 export class EntryLibrary<Metadata extends EntryMetadata, Entry> {
-  private readonly updates = new KeyedQueue();
+  private readonly changes = new KeyedQueue();
 
   constructor(private readonly kind: EntryLibraryKind<Metadata, Entry>) {}
 
@@ -103,7 +103,7 @@ export class EntryLibrary<Metadata extends EntryMetadata, Entry> {
 
   /** Changes to one entry follow each other: each builds on what the one before stored. */
   update(request: EntryRequest, change: (stored: Metadata) => Metadata): Promise<Entry> {
-    return this.updates.run(`${request.gameId}/${request.entryId}`, async () => {
+    return this.inTurn(request, async () => {
       const { metadata } = await this.require(request);
       return this.write(change(metadata), "update");
     });
@@ -111,7 +111,9 @@ export class EntryLibrary<Metadata extends EntryMetadata, Entry> {
 
   async delete(request: EntryRequest): Promise<Entry[]> {
     this.assertSafe(request);
-    await rm(this.resolveDirectoryPath(request), { force: true, recursive: true });
+    await this.inTurn(request, () =>
+      rm(this.resolveDirectoryPath(request), { force: true, recursive: true }),
+    );
     return this.list(request.gameId);
   }
 
@@ -123,6 +125,10 @@ export class EntryLibrary<Metadata extends EntryMetadata, Entry> {
 
   resolveDirectoryPath({ entryId, gameId }: EntryRequest): string {
     return path.dirname(this.kind.resolveMetadataFilePath(gameId, entryId));
+  }
+
+  private inTurn<Result>(request: EntryRequest, change: () => Promise<Result>): Promise<Result> {
+    return this.changes.run(`${request.gameId}/${request.entryId}`, change);
   }
 
   private async listOfGame(gameId: string): Promise<Entry[]> {

@@ -45,6 +45,16 @@ describe("a kept state", () => {
     ]);
   });
 
+  it("leaves nothing behind when it is deleted while it changes", async () => {
+    const { gameId, id: entryId } = await library.copySaveStateSlotToLibrary(slot);
+    const request = { entryId, gameId };
+    const changes = [{ notes: "Before the boss" }, { tags: ["boss"] }].map((change) =>
+      library.updateSaveStateLibraryEntry({ ...request, ...change }),
+    );
+    await Promise.allSettled([library.deleteSaveStateLibraryEntry(request), ...changes]);
+    expect(await readFiles(path.join(userData, "managed-library/save-state-library"))).toEqual({});
+  });
+
   it("is a copy of its slot, with bounded notes and tags", async () => {
     const entry = await library.copySaveStateSlotToLibrary({
       ...slot,

@@ -1,0 +1,50 @@
+import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import path from "node:path";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { keepSaveCopy } from "./save-copies.ts";
+
+const minute = 60_000;
+const start = Date.parse("2026-12-21T10:00:00Z");
+let folder: string;
+
+beforeEach(async () => {
+  folder = await mkdtemp(path.join(tmpdir(), "retrovane-saves-"));
+});
+afterEach(() => rm(folder, { force: true, recursive: true }));
+
+async function save(content: string, minutesSinceStart: number): Promise<void> {
+  await writeFile(path.join(folder, "battery.srm"), content);
+  await keepSaveCopy(folder, new Date(start + minutesSinceStart * minute));
+}
+
+async function readCopies(): Promise<string[]> {
+  const copiesFolderPath = path.join(folder, "earlier-saves");
+  const names = (await readdir(copiesFolderPath)).sort();
+  return Promise.all(
+    names.map((name) => readFile(path.join(copiesFolderPath, name, "battery.srm"), "utf8")),
+  );
+}
+
+test("a save after hours of play outlasts a hundred states tried out after it", async () => {
+  await save("last week", -7 * 24 * 60);
+  await save("after hours of play", 0);
+  for (let state = 1; state <= 100; state++) await save(`state ${state}`, state);
+  const copies = await readCopies();
+  expect(copies).toHaveLength(20);
+  expect(copies).toEqual(expect.arrayContaining(["last week", "after hours of play", "state 100"]));
+});
+
+test("keeps equal saves once, all files of a moment together, and nothing half copied", async () => {
+  await mkdir(path.join(folder, "cards"));
+  await writeFile(path.join(folder, "cards/1.mcr"), "card");
+  await save("first", 0);
+  await mkdir(path.join(folder, "earlier-saves/2026-12-21T10-00-30-000Z digest.tmp"));
+  await save("first", 1);
+  await save("second", 2);
+  expect(await readCopies()).toEqual(["first", "second"]);
+  const [copy = ""] = await readdir(path.join(folder, "earlier-saves"));
+  expect(await readFile(path.join(folder, "earlier-saves", copy, "cards/1.mcr"), "utf8")).toBe(
+    "card",
+  );
+});
