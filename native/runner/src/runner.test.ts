@@ -133,7 +133,7 @@ test.each([
   async ({ coreId, game, platformId }) => {
     const launch = await launchOf(game, platformId, coreId);
     const stateFilePath = path.join(folder, "autosave.ss");
-    const previewFilePath = path.join(folder, "autosave.png");
+    const previewFilePath = path.join(folder, game, "autosave.png"); // can't be written there
     const slotId = "autosave";
     let sessionId = await runner.load(launch);
     runner.press(["b"]);

@@ -1,4 +1,4 @@
-import { readFile } from "node:fs/promises";
+import { readFile, rm } from "node:fs/promises";
 import {
   idleClipCaptureStatusSnapshot,
   type RunnerLoadRomPayload,
@@ -104,7 +104,10 @@ export class Runner {
       const preview = session.takePicture();
       const state = addChecksum(await session.saveState());
       await writeFileAtomically(stateFilePath, state, { backup: false });
-      if (preview.width > 0) await writePicture(preview, previewFilePath);
+      // The state is worth more than its picture, and an old one would show another place.
+      await writePicture(preview, previewFilePath).catch(() =>
+        rm(previewFilePath, { force: true }).catch(() => {}),
+      );
       this.#send("saveStateWritten", { slotId });
     },
     loadState: async ({ sessionId, slotId, stateFilePath }) => {

@@ -16,6 +16,7 @@ export class BatterySaves {
   readonly #folderPath: string;
   readonly #onFailure: (error: Error) => void;
   readonly #written = new Map<string, Buffer>();
+  readonly #fileLengths = new Map<string, number>();
   #writing: Promise<void> | null = null;
   #hasFailed = false;
 
@@ -33,7 +34,9 @@ export class BatterySaves {
       if (content) this.#core.writeMemory(kind, content);
       // Some clocks only remember when the game was first started: that is worth keeping at once.
       if (content || kind === MemoryKind.battery) {
-        this.#written.set(name, this.#core.readMemory(kind));
+        const memory = this.#core.readMemory(kind);
+        this.#written.set(name, content && content.length > memory.length ? content : memory);
+        this.#fileLengths.set(name, content?.length ?? 0);
       }
     }
   }
@@ -68,9 +71,15 @@ export class BatterySaves {
     }));
     try {
       for (const { content, name } of contents) {
-        if (content.length === 0 || this.#written.get(name)?.equals(content)) continue;
-        await writeFileAtomically(path.join(this.#folderPath, name), content, { backup: false });
-        this.#written.set(name, content);
+        const written = this.#written.get(name);
+        if (content.length === 0 || written?.subarray(0, content.length).equals(content)) continue;
+        // A core learns from the game's first accesses how much memory there is, and may show less
+        // at first than an earlier start has filled.
+        const rest = written?.subarray(content.length, this.#fileLengths.get(name)) ?? [];
+        const whole = Buffer.concat([content, Buffer.from(rest)]);
+        await writeFileAtomically(path.join(this.#folderPath, name), whole, { backup: false });
+        this.#written.set(name, whole);
+        this.#fileLengths.set(name, whole.length);
       }
       this.#hasFailed = false;
     } catch (cause) {
