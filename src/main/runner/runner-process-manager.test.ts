@@ -147,13 +147,13 @@ describe("without a game", () => {
     expect(await receivedCommands(host, "setPlaybackSpeed")).toEqual([]);
   });
 
-  it("says that there is nothing to save", async () => {
+  it("says that there is nothing to save or to capture", async () => {
     const host = startHost();
-    await host.runner.saveState({ sessionId: "none", slotId: "slot-1" });
-    expect(host.runner.getStatusSnapshot()).toMatchObject({
-      detail: "No active emulator session.",
-      phase: "error",
-    });
+    const session = { sessionId: "none" };
+    const failure = "No active emulator session.";
+    await expect(host.runner.saveState({ ...session, slotId: "slot-1" })).rejects.toThrow(failure);
+    await expect(host.runner.captureScreenshot(session)).rejects.toThrow(failure);
+    expect(host.runner.getStatusSnapshot()).toMatchObject({ detail: failure, phase: "error" });
   });
 });
 

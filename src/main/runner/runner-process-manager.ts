@@ -369,23 +369,20 @@ export class RunnerProcessManager {
   // What a game leaves behind
 
   async captureScreenshot({ sessionId }: SessionRequest): Promise<void> {
-    const session = this.getActiveSessionForCommand();
-    if (!session) return;
+    const session = this.requireActiveSession();
     await this.screenshotPaths.withFreePath(session, (screenshotFilePath) =>
       this.sendCommandAndWait("captureScreenshot", { screenshotFilePath, sessionId }),
     );
   }
 
   async saveState({ sessionId, slotId }: SessionRequest & { slotId: string }): Promise<void> {
-    const session = this.getActiveSessionForCommand();
-    if (!session) return;
+    const session = this.requireActiveSession();
     const { current } = this.saveStateSlots.resolveSlotFiles({ ...session, slotId });
     await this.sendCommandAndWait("saveState", { ...current, sessionId, slotId });
   }
 
   async loadState({ sessionId, slotId }: SessionRequest & { slotId: string }): Promise<void> {
-    const session = this.getActiveSessionForCommand();
-    if (!session) return;
+    const session = this.requireActiveSession();
     const { current, legacy } = this.saveStateSlots.resolveSlotFiles({ ...session, slotId });
     const { stateFilePath } = legacy && !existsSync(current.stateFilePath) ? legacy : current;
     this.diagnostics.recordLoadStateDiagnostic(slotId, "slot");
@@ -502,12 +499,13 @@ export class RunnerProcessManager {
   }
 
   /** The game to act on; without one the status says so. */
-  private getActiveSessionForCommand(): RunnerActiveSession | null {
-    if (!this.ensureRunnerStarted()) return null;
-    if (!this.status.activeSession) {
-      this.updateStatus({ ...this.status, detail: "No active emulator session.", phase: "error" });
-    }
-    return this.status.activeSession;
+  private requireActiveSession(): RunnerActiveSession {
+    this.requireRunner();
+    const { activeSession } = this.status;
+    if (activeSession) return activeSession;
+    const detail = "No active emulator session.";
+    this.updateStatus({ ...this.status, detail, phase: "error" });
+    throw new Error(detail);
   }
 
   private async sendToRunner<Name extends RunnerCommandName>(
