@@ -16,6 +16,7 @@ import { FrameClock } from "./frame-clock.ts";
 import type { OpenedGame } from "./opened-game.ts";
 import { createFrameInput, noInput } from "./player-input.ts";
 import { takeChecksum } from "./state-checksum.ts";
+import { addDisc, loadWithDisc } from "./state-disc.ts";
 
 const framesBetweenBatteryChecks = 20;
 const longestFrameMs = 2000;
@@ -104,7 +105,8 @@ export class GameSession {
   }
 
   saveState(): Promise<Buffer> {
-    return this.#inTurn(() => this.#game.core.saveState());
+    const { core } = this.#game;
+    return this.#inTurn(async () => addDisc(await core.saveState(), core.discDrive));
   }
 
   /** Takes the content of a state's file. */
@@ -112,12 +114,13 @@ export class GameSession {
     const { core, saves } = this.#game;
     return this.#inTurn(async () => {
       const checked = takeChecksum(content);
-      const state = checked ?? content;
       // Most cores bring back the battery's content too, at once or with the game's next save.
       await saves.finish();
       await saves.keepCopy();
-      await core.loadState(state, { isWhole: checked !== null });
-      if (!this.#clock.running) await this.#showState(state);
+      await loadWithDisc(checked ?? content, core.discDrive, async (state) => {
+        await core.loadState(state, { isWhole: checked !== null });
+        if (!this.#clock.running) await this.#showState(state);
+      });
       await saves.finish().catch(() => {}); // has been reported
     });
   }
