@@ -250,7 +250,7 @@ test("goes on with a game as long as what it saved can't be written", async () =
   await writeFile(saveDirectoryPath, "in the way");
   runner.press(["start"]);
   await runner.waitForPicture(({ presses }) => presses === 1);
-  const failure = "The game's save data could not be written.";
+  const failure = "The game's save data could not be written: file already exists.";
   await runner.waitFor(() => runner.messages.some(({ name }) => name === "error"));
   expect(runner.getNewest("error").message).toContain(failure);
   await expect(runner.send("closeRom", { sessionId })).rejects.toThrow(failure);

@@ -1,6 +1,7 @@
 import { mkdir, readFile } from "node:fs/promises";
 import path from "node:path";
 import { writeFileAtomically } from "../../../../src/main/persistence/atomic-file.ts";
+import { findSystemReason } from "../../../../src/main/persistence/system-reason.ts";
 import { MemoryKind } from "../core/core-interface.ts";
 import type { LoadedCore } from "../core/loaded-core.ts";
 import { keepSaveCopy } from "./save-copies.ts";
@@ -83,8 +84,8 @@ export class BatterySaves {
       }
       this.#hasFailed = false;
     } catch (cause) {
-      const reason = (cause as Error).message;
-      const error = new Error(`The game's save data could not be written. ${reason}`, { cause });
+      const reason = findSystemReason(cause as Error) ?? (cause as Error).message;
+      const error = new Error(`The game's save data could not be written: ${reason}.`, { cause });
       if (!this.#hasFailed) this.#onFailure(error);
       this.#hasFailed = true;
       throw error;

@@ -1,4 +1,5 @@
 import path from "node:path";
+import { findSystemReason } from "../../persistence/system-reason.ts";
 import type { FindingsByFilePath } from "../scan/source-findings.ts";
 
 const maximumNamedProblems = 5;
@@ -16,8 +17,7 @@ export function throwProblems(findings: FindingsByFilePath): void {
   throw new Error([...named, ...(unnamed > 0 ? [`And ${unnamed} more.`] : [])].join(" "));
 }
 
-/** Of what the system says, such as "ENOSPC: no space left on device, copyfile ...", the middle. */
-function describeProblem(filePath: string, { message }: Error): string {
-  const reason = /^[A-Z]+: (.+?), [a-z]+(?: |$)/.exec(message)?.[1];
-  return reason ? `"${path.basename(filePath)}" can't be imported: ${reason}.` : message;
+function describeProblem(filePath: string, problem: Error): string {
+  const reason = findSystemReason(problem);
+  return reason ? `"${path.basename(filePath)}" can't be imported: ${reason}.` : problem.message;
 }

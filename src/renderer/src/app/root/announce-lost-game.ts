@@ -7,7 +7,8 @@ export function announceLostGame({ runnerStatus, toasts }: Application): () => v
     const last = before.runnerStatusSnapshot;
     if (!now || now === last || !last?.activeSession) return;
     const title = describeLoss(now, last);
-    if (title) toasts.showToast({ message: now.detail, title, tone: "danger" });
+    const message = now.detail.replace(/^[A-Z_]+: /, ""); // the runner's name for the failure
+    if (title) toasts.showToast({ message, title, tone: "danger" });
   });
 }
 
