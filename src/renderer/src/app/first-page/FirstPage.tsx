@@ -17,6 +17,7 @@ export function FirstPage() {
   const application = useApplication();
   const session = useStore(application.runnerStatus.store, selectActiveSession);
   const launchError = useStore(application.session.store, (state) => state.launchErrorMessage);
+  const { getActiveSession } = application;
   const { showToast } = application.toasts;
 
   useEffect(() => {
@@ -24,10 +25,10 @@ export function FirstPage() {
     showToast({
       dedupeKey: "launch-error",
       message: launchError,
-      title: "The game didn't start",
+      title: getActiveSession() ? "Your place couldn't be loaded" : "The game didn't start",
       tone: "danger",
     });
-  }, [launchError, showToast]);
+  }, [getActiveSession, launchError, showToast]);
 
   return (
     <AppShell

@@ -1,6 +1,7 @@
 import { Play, RotateCcw } from "lucide-react";
+import type { MouseEvent } from "react";
 import { useStore } from "zustand";
-import { Button, Modal } from "../../ui-kit/index.ts";
+import { Badge, Button, Modal } from "../../ui-kit/index.ts";
 import { useApplication } from "../root/ApplicationContext.ts";
 import styles from "./session-dialogs.module.css";
 
@@ -13,28 +14,38 @@ export function AutosaveResumeModal() {
   return (
     <Modal
       open
-      title={title}
-      // The second click of a double click on a game would dismiss what the first one opened.
+      title="Resume Autosave?"
       disableBackdropClose
+      onClickCapture={ignoreSecondClick}
       onClose={session.dismissAutosaveResume}
     >
-      {previewImageUrl && <img className={styles.preview} src={previewImageUrl} alt="" />}
-      <p className={styles.text}>
-        You can go on where you left off
-        {updatedAt && <> on {new Date(updatedAt).toLocaleString()}</>}, or start the game anew.
-      </p>
+      {previewImageUrl ? (
+        <img className={styles.preview} src={previewImageUrl} alt="" />
+      ) : (
+        <div className={styles.noPreview}>No Preview</div>
+      )}
+      <Badge>
+        {updatedAt ? `Autosaved ${new Date(updatedAt).toLocaleString()}` : "Autosave available"}
+      </Badge>
+      <h3 className={styles.game}>{title}</h3>
+      <p className={styles.text}>Pick up from the managed autosave or start a clean boot.</p>
       <div className={styles.actions}>
         <Button onClick={() => session.startFreshLaunch(libraryGameId)}>
-          <RotateCcw size={14} aria-hidden="true" /> Start fresh
+          <RotateCcw size={14} aria-hidden="true" /> Start Fresh
         </Button>
         <Button
           variant="primary"
           autoFocus
           onClick={() => session.resumeAutosaveLaunch(libraryGameId)}
         >
-          <Play size={14} aria-hidden="true" /> Resume
+          <Play size={14} aria-hidden="true" /> Resume Autosave
         </Button>
       </div>
     </Modal>
   );
+}
+
+/** A double click on a game would else answer the question that its first click opened. */
+function ignoreSecondClick(event: MouseEvent): void {
+  if (event.detail > 1) event.stopPropagation();
 }

@@ -197,6 +197,18 @@ test("a launch that was stopped on its way closes the game without an autosave",
   expect(backEnd.saveEmulatorState).not.toHaveBeenCalled();
 });
 
+test("a launch that was stopped while it looked for an autosave asks nothing", async () => {
+  const { backEnd, session } = createPlay();
+  backEnd.listSaveStates.mockImplementationOnce(async () => {
+    session.stopPendingLaunch();
+    return [autosave];
+  });
+  await session.playLibraryGame("game");
+  expect(session.store.getState().pendingAutosaveResume).toBeUndefined();
+  await session.playLibraryGame("game");
+  expect(backEnd.launchLibraryGame).toHaveBeenCalledOnce();
+});
+
 test("a quick load waits for the first quick save before it looks for it", async () => {
   const { backEnd, saveStates, session, toasts } = createPlay();
   await session.playLibraryGame("game");

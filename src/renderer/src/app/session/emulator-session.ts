@@ -95,12 +95,13 @@ export class EmulatorSession {
 
   /** Counts for nothing while another launch, or its question, is pending. */
   playLibraryGame = (libraryGameId: string): Promise<void> =>
-    this.#start(libraryGameId, async () => {
+    this.#start(libraryGameId, async (launch) => {
       const { platform } = this.#findGame(libraryGameId);
       const { gameplay } = await this.#dependencies.loadAppSettings();
       const hasResume = gameplay.autosaveEnabled && gameplay.resumeFromAutosave;
       const autosave = hasResume && (await this.#findAutosave(libraryGameId, platform));
       if (!autosave || gameplay.resumeBehavior !== "askFirst") return { resume: Boolean(autosave) };
+      if (launch.isStopped) return undefined;
       this.store.setState({
         pendingAutosaveResume: {
           libraryGameId,
@@ -189,7 +190,7 @@ export class EmulatorSession {
   /** One launch at a time: decides how to begin, then begins, and reports how it failed. */
   async #start(
     gameId: string,
-    decide: () => Promise<{ resume: boolean } | undefined>,
+    decide: (launch: Launch) => Promise<{ resume: boolean } | undefined>,
   ): Promise<void> {
     if (this.#launch) return;
     const launch: Launch = { gameId, isStopped: false };
@@ -200,7 +201,7 @@ export class EmulatorSession {
       pendingLaunchGameId: gameId,
     });
     try {
-      const choice = await decide();
+      const choice = await decide(launch);
       if (!choice || launch.isStopped) return; // the answer to the question begins anew
       await this.#opening.catch(() => {}); // one that was stopped still closes its game
       this.#opening = this.#open(launch, choice.resume);
@@ -312,7 +313,7 @@ export class EmulatorSession {
 
 class UnavailableSystemError extends Error {
   constructor(systemId: string) {
-    super(`This game system is not available in the current desktop build: ${systemId}.`);
+    super(`This system is not available in the current desktop build: ${systemId}.`);
   }
 }
 

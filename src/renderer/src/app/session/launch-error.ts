@@ -5,7 +5,7 @@ const macPlayStation2UnavailableMessage =
   "PlayStation 2 support is not installed in this Mac build.";
 const coreBinaryMissingPattern = /\bCore binary not found for [^/\s]+\/([^:\s]+):/;
 const unavailableSystemPattern =
-  /^This game system is not available in the current desktop build:\s*([\w-]+)/i;
+  /^This system is not available in the current desktop build:\s*([\w-]+)/i;
 const longestMessage = 240;
 
 /** What a failed launch tells the user. */
