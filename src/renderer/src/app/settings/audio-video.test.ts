@@ -1,0 +1,75 @@
+import { defaultDesktopAudioVideoSettingsSnapshot } from "@retrovane/shared/settings";
+import { expect, test, vi } from "vitest";
+import type { DesktopToast } from "../toasts/toast-queue.ts";
+import { AudioVideo, resolveEffectiveVideoSettings } from "./audio-video.ts";
+import { SavedSettings } from "./saved-settings.ts";
+
+function createAudioVideo(video: Partial<typeof defaultDesktopAudioVideoSettingsSnapshot.video>) {
+  const defaults = defaultDesktopAudioVideoSettingsSnapshot;
+  const stored = { ...defaults, video: { ...defaults.video, ...video } };
+  const save = (section: keyof typeof stored) => async (value: object) =>
+    structuredClone(Object.assign(stored, { [section]: value }));
+  const game = {
+    setRunningAudioSettings: vi.fn(async () => {}),
+    setRunningHardwareRenderFrameRateLimit: vi.fn(async () => {}),
+    setRunningVideoPerformanceMode: vi.fn(async () => {}),
+  };
+  const toasts: DesktopToast[] = [];
+  const audioVideo = new AudioVideo({
+    ...game,
+    settings: new SavedSettings({
+      defaults: { ...defaults },
+      load: async () => structuredClone(stored),
+      save: { audio: save("audio"), video: save("video"), voice: save("voice") },
+    }),
+    showToast: (toast) => toasts.push(toast),
+  });
+  const readShader = () => {
+    const { overrides } = audioVideo.store.getState();
+    return resolveEffectiveVideoSettings(audioVideo.settings.current.video, overrides)
+      .shaderPresetId;
+  };
+  return { audioVideo, game, readShader, stored, toasts };
+}
+
+test("mutes the game also when voice and video settings are changed meanwhile", async () => {
+  const { audioVideo, game, stored, toasts } = createAudioVideo({});
+  await Promise.all([
+    audioVideo.toggleAudioMuted(),
+    audioVideo.setVoiceSettings({}),
+    audioVideo.setVideoSettings({ shaderPresetId: "crtGlow" }),
+  ]);
+  expect(game.setRunningAudioSettings).toHaveBeenCalledExactlyOnceWith(stored.audio);
+  expect(stored).toMatchObject({
+    audio: { startMuted: true },
+    video: { shaderPresetId: "crtGlow" },
+  });
+  expect(toasts.map(({ title }) => title)).toEqual(["Audio muted"]);
+});
+
+test("the game hears only the last of several volumes, and a refusal keeps what was saved", async () => {
+  const { audioVideo, game, stored, toasts } = createAudioVideo({});
+  game.setRunningAudioSettings.mockRejectedValueOnce(new Error("The game has ended."));
+  await Promise.all([audioVideo.setEmulatorVolume(12.6), audioVideo.setEmulatorVolume(140)]);
+  expect(game.setRunningAudioSettings).toHaveBeenCalledOnce();
+  expect(stored.audio.emulatorVolume).toBe(100);
+  expect(audioVideo.settings.current.audio.emulatorVolume).toBe(100);
+  expect(toasts).toEqual([
+    { message: "The game has ended.", title: "Audio update failed", tone: "danger" },
+  ]);
+});
+
+test("a shader of the running game gives way to one that is saved, and can be switched off", async () => {
+  const { audioVideo, readShader } = createAudioVideo({ shaderPresetId: "crtGlow" });
+  await audioVideo.refreshAudioVideoSettings();
+  audioVideo.setRuntimeShaderPreset("vhsLite");
+  const shown = [readShader()];
+  for (let press = 0; press < 2; press++) {
+    audioVideo.toggleDefaultShaderPreset();
+    shown.push(readShader());
+  }
+  expect(shown).toEqual(["vhsLite", "off", "crtGlow"]);
+  audioVideo.setRuntimeShaderPreset("vhsLite");
+  await audioVideo.setVideoSettings({ shaderPresetId: "posterized" });
+  expect(readShader()).toBe("posterized");
+});
