@@ -5,12 +5,8 @@ import { setTimeout as delay } from "node:timers/promises";
 import type { LibraryGame } from "@retrovane/shared/library";
 import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
 import { createProfileRoot, RunningApplication, removeFolder } from "../application.ts";
-import {
-  readTestGamePicture,
-  type TestGameName,
-  testGames,
-  writeTestGame,
-} from "../fixtures/games/build.ts";
+import { type TestGameName, testGames, writeTestGame } from "../fixtures/games/build.ts";
+import { pressA, waitForPicture } from "./game-picture.ts";
 import { keepScreenshotOfFailure } from "./screenshots.ts";
 
 let application: RunningApplication;
@@ -48,26 +44,32 @@ test.each(["game boy", "nes", "snes", "game boy advance"])(
   "plays a %s game from the list, by keyboard",
   async (title) => {
     await play(title);
-    const { squareX } = await waitForPicture((picture) => picture.squareX !== null);
-    await waitForPicture((picture) => picture.squareX !== null && picture.squareX !== squareX);
+    const { squareX } = await waitForPicture(application.page);
+    await waitForPicture(
+      application.page,
+      (picture) => picture.squareX !== null && picture.squareX !== squareX,
+    );
 
     await application.page.keyboard.down("KeyX");
-    await waitForPicture(({ buttonHeld, presses }) => buttonHeld && presses === 1);
+    await waitForPicture(
+      application.page,
+      ({ buttonHeld, presses }) => buttonHeld && presses === 1,
+    );
     await application.page.keyboard.up("KeyX");
-    await waitForPicture(({ buttonHeld }) => !buttonHeld);
+    await waitForPicture(application.page, ({ buttonHeld }) => !buttonHeld);
   },
 );
 
 test("returns to a saved state, which can be kept, exported and brought back", async () => {
   const { gameId, sessionId } = await play("game boy");
-  await pressA();
-  const saved = await waitForPicture(({ presses }) => presses > 0);
+  await pressA(application.page);
+  const saved = await waitForPicture(application.page, ({ presses }) => presses > 0);
   const slot = { coreId: "mgba", gameId, sessionId, slotId: "slot-2" as const };
   await application.page.evaluate((it) => window.retrovaneDesktop.saveState(it), slot);
-  await pressA();
-  await waitForPicture(({ presses }) => presses === saved.presses + 1);
+  await pressA(application.page);
+  await waitForPicture(application.page, ({ presses }) => presses === saved.presses + 1);
   await application.page.evaluate((it) => window.retrovaneDesktop.loadState(it), slot);
-  await waitForPicture(({ presses }) => presses === saved.presses);
+  await waitForPicture(application.page, ({ presses }) => presses === saved.presses);
 
   const archivePath = path.join(folder, "state.rvsave");
   await writeFile(dialogAnswers, JSON.stringify([[archivePath], [archivePath]]));
@@ -153,12 +155,12 @@ test("keeps the last seconds as a clip that plays and seeks in the page", async 
 test("keeps a recording that runs or is being written when its game or the application closes", async () => {
   const record = async () => {
     const { gameId, sessionId } = await play("game boy");
-    await waitForPicture(({ squareX }) => squareX !== null);
+    await waitForPicture(application.page);
     await application.page.evaluate(
       (id) => window.retrovaneDesktop.startClipRecording({ sessionId: id }),
       sessionId,
     );
-    await pressA();
+    await pressA(application.page);
     return gameId;
   };
   const gameId = await record();
@@ -188,7 +190,7 @@ test("says why the game ended when its runner dies, and plays the next", async (
   const status = await page.evaluate(() => window.retrovaneDesktop.getRunnerStatusSnapshot());
   expect(status).toMatchObject({ activeSession: null, phase: "stopped" });
   await play("game boy");
-  await waitForPicture(({ squareX }) => squareX !== null);
+  await waitForPicture(application.page);
 });
 
 test("shows the game again after a reload of the page, also while it is paused", async () => {
@@ -196,7 +198,7 @@ test("shows the game again after a reload of the page, also while it is paused",
   const reload = async () => {
     await application.page.reload();
     await application.page.waitForSelector("canvas");
-    await waitForPicture(({ squareX }) => squareX !== null);
+    await waitForPicture(application.page);
   };
   await reload();
   await application.page.evaluate(
@@ -208,13 +210,13 @@ test("shows the game again after a reload of the page, also while it is paused",
 
 test("has what a game just saved when the application is started again", async () => {
   await play("game boy");
-  const { presses } = await waitForPicture(({ squareX }) => squareX !== null);
-  await pressA();
-  await waitForPicture((picture) => picture.presses === presses + 1);
+  const { presses } = await waitForPicture(application.page);
+  await pressA(application.page);
+  await waitForPicture(application.page, (picture) => picture.presses === presses + 1);
   await application.stop();
   application = await startApplication();
   await play("game boy");
-  await waitForPicture((picture) => picture.presses === presses + 1);
+  await waitForPicture(application.page, (picture) => picture.presses === presses + 1);
 });
 
 function startApplication(): Promise<RunningApplication> {
@@ -258,30 +260,4 @@ function findGame(title: string): LibraryGame {
   const game = games.find((candidate) => candidate.title === title);
   if (!game) throw new Error(`The library has no game "${title}".`);
   return game;
-}
-
-async function pressA(): Promise<void> {
-  await application.page.keyboard.press("KeyX", { delay: 100 });
-}
-
-type Picture = ReturnType<typeof readTestGamePicture>;
-
-async function waitForPicture(isWanted: (picture: Picture) => boolean): Promise<Picture> {
-  const giveUpAt = Date.now() + 30_000;
-  while (true) {
-    const picture = await readPicture();
-    if (picture && isWanted(picture)) return picture;
-    if (Date.now() > giveUpAt) throw new Error(`Unexpected picture: ${JSON.stringify(picture)}`);
-  }
-}
-
-async function readPicture(): Promise<Picture | null> {
-  const image = await application.page.$eval("canvas", (canvas) => {
-    const { height, width } = canvas;
-    const data = canvas.getContext("2d")?.getImageData(0, 0, width, height).data ?? [];
-    return { redValues: [...data].filter((_value, index) => index % 4 === 0), width };
-  });
-  if (image.redValues.length === 0) return null;
-  const pixels = Uint8Array.from(image.redValues.flatMap((red) => [red, red, red, 255]));
-  return readTestGamePicture(pixels, image.width);
 }

@@ -1,0 +1,33 @@
+import type { Page } from "puppeteer-core";
+import { readTestGamePicture } from "../fixtures/games/build.ts";
+
+export type Picture = ReturnType<typeof readTestGamePicture>;
+
+/** Waits until the running test game shows what is wanted. */
+export async function waitForPicture(
+  page: Page,
+  isWanted: (picture: Picture) => boolean = ({ squareX }) => squareX !== null,
+): Promise<Picture> {
+  const giveUpAt = Date.now() + 30_000;
+  while (true) {
+    const picture = await readPicture(page);
+    if (picture && isWanted(picture)) return picture;
+    if (Date.now() > giveUpAt) throw new Error(`Unexpected picture: ${JSON.stringify(picture)}`);
+  }
+}
+
+export async function pressA(page: Page): Promise<void> {
+  await page.keyboard.press("KeyX", { delay: 100 });
+}
+
+async function readPicture(page: Page): Promise<Picture | null> {
+  await page.waitForSelector("canvas");
+  const image = await page.$eval("canvas", (canvas) => {
+    const { height, width } = canvas;
+    const data = canvas.getContext("2d")?.getImageData(0, 0, width, height).data ?? [];
+    return { redValues: [...data].filter((_value, index) => index % 4 === 0), width };
+  });
+  if (image.redValues.length === 0) return null;
+  const pixels = Uint8Array.from(image.redValues.flatMap((red) => [red, red, red, 255]));
+  return readTestGamePicture(pixels, image.width);
+}
