@@ -60,7 +60,8 @@ export class BatterySaves {
   /** Nothing may take back what the game saved before this is done. */
   async keepCopy(): Promise<void> {
     await keepSaveCopy(this.#folderPath).catch((cause) => {
-      throw new Error(`The game's own save could not be kept. ${cause.message}`, { cause });
+      const reason = findSystemReason(cause) ?? cause.message;
+      throw new Error(`The game's own save could not be kept. ${reason}`, { cause });
     });
   }
 
