@@ -9,7 +9,7 @@ interface PendingTask {
 
 /** Reads and copies files, and leaves the process free for everything else. */
 export class FileThreadPool {
-  private readonly threads: FileThread[] = [];
+  private threads: FileThread[] = [];
 
   constructor(private readonly threadCount: number) {}
 
@@ -18,7 +18,9 @@ export class FileThreadPool {
     if (first && (first.taskCount === 0 || this.threads.length === this.threadCount)) {
       return first.run(task);
     }
-    const thread = new FileThread();
+    const thread = new FileThread(() => {
+      this.threads = this.threads.filter((each) => each !== thread);
+    });
     this.threads.push(thread);
     return thread.run(task);
   }
@@ -33,9 +35,14 @@ class FileThread {
     eval: true,
   });
 
-  constructor() {
+  constructor(onEnd: () => void) {
     this.worker.on("message", (answers: Answer[]) => {
       for (const answer of answers) this.handleAnswer(answer);
+    });
+    // It can run out of memory. The next task gets another thread.
+    this.worker.on("error", (error: Error) => {
+      onEnd();
+      for (const task of this.pending.splice(0)) task.reject(error);
     });
     this.worker.unref();
   }

@@ -67,13 +67,15 @@ export function workInThread(): void {
     if (!isQuick || performance.now() - lastSentMs > longestDelayMs) sendAnswers();
   };
 
+  /** Leaves a file that fits into the chunk whole in there, also when a disk hands it out in parts. */
   const hash = (file: number, byteLength: number): string => {
     const sha1 = createHash("sha1");
     for (let position = 0; position < byteLength; ) {
-      const wanted = Math.min(chunk.length, byteLength - position);
-      const bytesRead = fs.readSync(file, chunk, 0, wanted, position);
+      const start = position % chunk.length;
+      const wanted = Math.min(chunk.length - start, byteLength - position);
+      const bytesRead = fs.readSync(file, chunk, start, wanted, position);
       if (bytesRead === 0) throw new Error("The file has become shorter.");
-      sha1.update(chunk.subarray(0, bytesRead));
+      sha1.update(chunk.subarray(start, start + bytesRead));
       position += bytesRead;
     }
     return sha1.digest("hex");
