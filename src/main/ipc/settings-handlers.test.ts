@@ -24,7 +24,7 @@ vi.mock("electron", async (importOriginal) => ({
 const { ask } = receivePageRequests();
 const setHardwareRenderFrameRateLimit = vi.fn(async () => {});
 const setVideoPerformanceMode = vi.fn(async () => {});
-const lookThroughWatchFolders = vi.fn(async () => {});
+const lookThroughWatchFoldersLater = vi.fn();
 const { video } = defaults;
 
 beforeEach(async () => {
@@ -40,7 +40,7 @@ handleRequests(
     ),
     desktopDisplayModeService: new DesktopDisplayModeService(),
     desktopLibrarySnapshotService: {
-      lookThroughWatchFolders,
+      lookThroughWatchFoldersLater,
     } as unknown as DesktopLibrarySnapshotService,
     runnerProcessManager: {
       setHardwareRenderFrameRateLimit,
@@ -87,9 +87,9 @@ it("lets the last of several changes win, also on the screen", async () => {
 it("has the library looked at anew when its settings change", async () => {
   const { gameplay, library } = defaultDesktopAppSettingsSnapshot;
   await ask("saveGameplaySettings", gameplay);
-  expect(lookThroughWatchFolders).not.toHaveBeenCalled();
+  expect(lookThroughWatchFoldersLater).not.toHaveBeenCalled();
   await ask("saveLibrarySettings", { ...library, duplicateDetectionEnabled: false });
-  expect(lookThroughWatchFolders).toHaveBeenCalledTimes(1);
+  expect(lookThroughWatchFoldersLater).toHaveBeenCalledTimes(1);
 });
 
 it("saves also when no window asks and the runner refuses", async () => {

@@ -63,9 +63,7 @@ async function saveAndUpdateLibrary(
   save: () => Promise<DesktopAppSettingsSnapshot>,
 ): Promise<DesktopAppSettingsSnapshot> {
   const saved = await save();
-  desktopLibrarySnapshotService
-    .lookThroughWatchFolders()
-    .catch((error) => console.warn("[library] watch folders not read", { error }));
+  desktopLibrarySnapshotService.lookThroughWatchFoldersLater();
   return saved;
 }
 

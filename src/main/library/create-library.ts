@@ -40,7 +40,7 @@ export function createDesktopLibrary(
   const repository = new DesktopManagedRomRepository(pathResolver, archiveReaderFactory);
   const changes = new DesktopLibraryChanges();
   const watchService = new DesktopLibraryWatchService(pathResolver, () =>
-    snapshotService.lookThroughWatchFolders(),
+    snapshotService.lookThroughWatchFoldersLater(),
   );
   const snapshotService = new DesktopLibrarySnapshotService({
     ...records,

@@ -636,6 +636,12 @@ it("shows what it has at once, while a watch folder is still copied", async () =
   expect(list(await library.snapshotService.getSnapshot())).toEqual(["gba One", "gba Two"]);
 });
 
+it("goes on when the watch folders can't be looked through", async () => {
+  await writeFiles(path.join(shell.userDataPath, "managed-library"), { roms: "no folder" });
+  library.snapshotService.lookThroughWatchFoldersLater();
+  await vi.waitFor(() => expect(warn).toHaveBeenCalled());
+});
+
 it("makes one game of a copy that paused for long, and none of an empty file", async () => {
   await watch({ "Game.gba": "", "Game.nes": "first half" });
   expect(list(await scan())).toEqual(["nes Game"]);

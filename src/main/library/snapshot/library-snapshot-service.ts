@@ -87,6 +87,13 @@ export class DesktopLibrarySnapshotService {
     return this.reader.lookThroughWatchFolders();
   }
 
+  /** The same where nobody waits for it. */
+  lookThroughWatchFoldersLater(): void {
+    this.lookThroughWatchFolders().catch((error) =>
+      console.warn("[library] watch folders not read", { error }),
+    );
+  }
+
   subscribeToChanges(listener: () => void): () => void {
     return this.services.changes.subscribe(listener);
   }
