@@ -308,6 +308,13 @@ describe("the end of the runner", () => {
     expect(gamesEnded).toEqual(["Harbor Lights", "Ghost Lights"]);
   });
 
+  it("has closed a game whose runner ends meanwhile", async () => {
+    const host = startHost();
+    host.runner.beforeSessionEnds(async () => host.runner.forceStop());
+    await host.play();
+    await expect(host.runner.closeRom({ sessionId: host.sessionId })).resolves.toBeUndefined();
+  });
+
   it("gives a close all the time it needs while a clip is encoded", async () => {
     controlTimers();
     const host = startHost("[ignore saveReplayClip] [ignore closeRom]");

@@ -329,8 +329,8 @@ export class RunnerProcessManager {
 
   /** Completes also when the runner doesn't answer: it is then stopped by force. */
   async closeRom(payload: SessionRequest): Promise<void> {
+    if (this.status.activeSession) await this.prepareSessionEnd();
     if (!this.status.activeSession) return;
-    await this.prepareSessionEnd();
     const closed = this.sendCommandAndWait("closeRom", payload);
     const isEncodingClip = this.pendingCommands.hasPendingCommand(clipEncodingRunnerCommandNames);
     const forceStop = setTimeout(
