@@ -60,8 +60,7 @@ export class BatterySaves {
   /** Nothing may take back what the game saved before this is done. */
   async keepCopy(): Promise<void> {
     await keepSaveCopy(this.#folderPath).catch((cause) => {
-      const reason = findSystemReason(cause) ?? cause.message;
-      throw new Error(`The game's own save could not be kept. ${reason}`, { cause });
+      throw new Error(`The game's own save could not be kept: ${explain(cause)}.`, { cause });
     });
   }
 
@@ -85,7 +84,7 @@ export class BatterySaves {
       }
       this.#hasFailed = false;
     } catch (cause) {
-      const reason = findSystemReason(cause as Error) ?? (cause as Error).message;
+      const reason = explain(cause as Error);
       const error = new Error(`The game's save data could not be written: ${reason}.`, { cause });
       if (!this.#hasFailed) this.#onFailure(error);
       this.#hasFailed = true;
@@ -97,4 +96,8 @@ export class BatterySaves {
 function ignoreMissingFile(error: NodeJS.ErrnoException): null {
   if (error.code === "ENOENT") return null;
   throw error;
+}
+
+function explain(cause: Error): string {
+  return findSystemReason(cause) ?? cause.message;
 }
