@@ -1,5 +1,5 @@
 import type { EmulatorInputState } from "@retrovane/shared/emulation";
-import type { EmulatorButtonId } from "@retrovane/shared/input";
+import { type EmulatorButtonId, emulatorButtonIds } from "@retrovane/shared/input";
 import type { ShowToast } from "../toasts/toast-queue.ts";
 import {
   createEmulatorButtonLabel,
@@ -10,25 +10,10 @@ import { withButtons } from "./with-buttons.ts";
 
 const turboPhaseMs = 48;
 
-const turboAssignableButtonIds: readonly EmulatorButtonId[] = [
-  "up",
-  "down",
-  "left",
-  "right",
-  "a",
-  "b",
-  "cUp",
-  "cDown",
-  "cLeft",
-  "cRight",
-  "x",
-  "y",
-  "l",
-  "r",
-  "z",
-  "select",
-  "start",
-];
+const buttonIdsWithoutTurbo: readonly EmulatorButtonId[] = ["l2", "l3", "r2", "r3", "menu"];
+const turboAssignableButtonIds = emulatorButtonIds.filter(
+  (buttonId) => !buttonIdsWithoutTurbo.includes(buttonId),
+);
 
 /** Buttons that fire again and again while they are held. */
 export class Turbo {
