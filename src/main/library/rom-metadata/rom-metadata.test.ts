@@ -46,13 +46,11 @@ it.each([
   expect(isSerialLikeDiscImageFileName(fileName)).toBe(isSerial);
 });
 
-// With time that grows faster than the name, each would hold up everything for seconds.
-it.each(["(", "[ ", " ", "_-", ". ", "disc "])("reads a name made of %j in time", (part) => {
-  const name = `${part.repeat(120_000)}x.cue`;
-  const start = performance.now();
-  formatLibraryGameTitle(name);
-  parseDiscSetTitleFromPathLike(name);
-  expect(performance.now() - start).toBeLessThan(2_000);
+// With time that grows faster than the name, each would take minutes.
+it.each(["(", "[ ", " ", "_-", ". ", "disc "])("reads a long name made of %j", (part) => {
+  const name = `${part.repeat(600_000)}end.cue`;
+  expect(formatLibraryGameTitle(name).endsWith("end")).toBe(true);
+  expect(parseDiscSetTitleFromPathLike(name)).toBeUndefined();
 });
 
 describe("ROM headers", () => {
