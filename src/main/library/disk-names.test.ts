@@ -1,8 +1,13 @@
-import { mkdir, readdir, readFile, utimes, writeFile } from "node:fs/promises";
+import { mkdir, open, readdir, readFile, utimes, writeFile } from "node:fs/promises";
 import path from "node:path";
-import { beforeEach, describe, expect, it } from "vitest";
+import { setTimeout as delay } from "node:timers/promises";
+import { beforeEach, describe, expect, it, vi } from "vitest";
+import { SevenZipArchiveReader } from "./archive/seven-zip-archive-reader.ts";
+import { fromDiskPath } from "./disk-names.ts";
 import { createSevenZip, createTestFolder, createZip } from "./testing/test-files.ts";
 import { startTestLibrary, type TestLibrary, useUserDataFolder } from "./testing/test-library.ts";
+
+vi.mock("node:fs/promises", { spy: true });
 
 let folder: string;
 let library: TestLibrary;
@@ -44,6 +49,18 @@ describe.runIf(process.platform === "linux")("files whose names are no UTF-8", (
     expect((await list()).sort()).toEqual(expected);
     library = startTestLibrary();
     expect((await list()).sort()).toEqual(expected);
+  });
+
+  it("are read as archives also when the disk is slower than the program that reads them", async () => {
+    const sevenZip = await createSevenZip(path.join(folder, "a.7z"), { "Packed.gb": "packed" });
+    const archivePath = join(folder, "/", japaneseName, ".7z");
+    await write(archivePath, await readFile(sevenZip));
+    const file = await open(archivePath);
+    const close = file.close.bind(file);
+    file.close = () => delay(500).then(close);
+    vi.mocked(open).mockResolvedValueOnce(file);
+    const entries = await new SevenZipArchiveReader(fromDiskPath(archivePath)).listEntries();
+    expect(entries.map(({ entryPath }) => entryPath)).toEqual(["Packed.gb"]);
   });
 
   it("can be imported and deleted, though the file dialog loses their bytes", async () => {

@@ -73,7 +73,8 @@ export async function startSevenZip(
     await once(child, "spawn");
     return { child, output: child.stdout as Readable };
   } finally {
-    await openArchive?.close();
+    // Nobody waits for this: a quick program would end before its output is listened to.
+    openArchive?.close().catch(() => {});
   }
 }
 
