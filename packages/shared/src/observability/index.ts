@@ -1,2 +1,3 @@
 export * from "./crash-report-configuration.ts";
+export * from "./cut-paths.ts";
 export * from "./preload-issue-report.ts";
