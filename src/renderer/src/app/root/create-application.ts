@@ -10,6 +10,7 @@ import { createNeutralEmulatorInputState } from "../gameplay-input/emulator-inpu
 import { readConnectedPads } from "../gameplay-input/gamepads.ts";
 import { GameplayInput } from "../gameplay-input/gameplay-input.ts";
 import { PointerInput } from "../gameplay-input/pointer-input.ts";
+import { Library } from "../library/library.ts";
 import { ClipLibrary } from "../media/clip-library.ts";
 import { ScreenshotLibrary } from "../media/screenshot-library.ts";
 import { createPresentationFrameRate } from "../player/frames/presentation-frame-rate.ts";
@@ -27,6 +28,7 @@ import { SaveStates } from "../session/save-states.ts";
 import { AudioVideo } from "../settings/audio-video.ts";
 import { SavedSettings } from "../settings/saved-settings.ts";
 import { WindowControls } from "../title-bar/window-controls.ts";
+import { attempt } from "../toasts/attempt.ts";
 import { createToastQueue } from "../toasts/toast-queue.ts";
 import { LibraryHome } from "./library-home.ts";
 import { togglePause } from "./toggle-pause.ts";
@@ -89,6 +91,19 @@ export function createApplication(desktop: RetrovaneDesktopApi) {
   const playbackSpeed = new PlaybackSpeed({ ...inSession, openPlaybackSpeedPanel: openPanel });
 
   const home = new LibraryHome(services);
+  const library = new Library({
+    ...services,
+    localStorage: {
+      getItem: (key) => localStorage.getItem(key),
+      setItem: (key, value) => localStorage.setItem(key, value),
+    },
+    refreshDesktopHomeModel: async () => {
+      await attempt(showToast, "Library refresh failed", async () =>
+        home.show(await services.getLibrarySnapshot()),
+      );
+    },
+    showToast,
+  });
   const session = new EmulatorSession({
     ...services,
     createNeutralInputState: createNeutralEmulatorInputState,
@@ -155,6 +170,7 @@ export function createApplication(desktop: RetrovaneDesktopApi) {
     getActiveSession,
     home,
     intervalAutosave,
+    library,
     playbackSpeed,
     pointerInput,
     runnerStatus,

@@ -4,10 +4,14 @@ import { followSession } from "./follow-session.ts";
 
 /** Begins to follow the back end; the page lives as long as this does. */
 export function startApplication(application: Application): void {
-  const { audioVideo, clips, controllers, runnerStatus, services, session, windowControls } =
+  const { audioVideo, clips, controllers, home, library, runnerStatus, services, session } =
     application;
+  const { windowControls } = application;
   followSession(application);
   announceLostGame(application);
+  home.store.subscribe((state) => {
+    if (state.library) library.showHome(state.library);
+  });
   windowControls.start();
   runnerStatus.start();
   clips.start();

@@ -1,0 +1,88 @@
+import type { LibraryGame } from "@retrovane/shared/library";
+import type { PlatformId } from "@retrovane/shared/platform";
+
+export type LibrarySortKey = "az" | "recent" | "system";
+export type LibraryNavigationFilterId = "all" | "recent" | "new" | "needsMetadata";
+
+export interface LibraryGameFilters {
+  activeNavigationFilterId: LibraryNavigationFilterId;
+  searchQuery: string;
+  /** Empty selections hold everything. */
+  selectedGenreIds: readonly string[];
+  selectedPlatformIds: readonly PlatformId[];
+  sortKey: LibrarySortKey;
+}
+
+/** The games to show. Built once for a library, so that a key press costs no sorting. */
+export function createLibraryGameFilter(
+  libraryGames: readonly LibraryGame[],
+): (filters: LibraryGameFilters) => readonly LibraryGame[] {
+  const sorted = new Map<LibrarySortKey, readonly LibraryGame[]>();
+  const searchTexts = new Map<LibraryGame, string>();
+
+  const sort = (sortKey: LibrarySortKey) => {
+    const games = sorted.get(sortKey) ?? libraryGames.toSorted(comparisons[sortKey]);
+    sorted.set(sortKey, games);
+    return games;
+  };
+  const readSearchText = (game: LibraryGame) => {
+    const text = searchTexts.get(game) ?? createSearchText(game);
+    searchTexts.set(game, text);
+    return text;
+  };
+
+  return (filters) => {
+    const { activeNavigationFilterId, selectedGenreIds, selectedPlatformIds, sortKey } = filters;
+    const query = normaliseQuery(filters.searchQuery);
+    return sort(sortKey).filter(
+      (game) =>
+        (selectedPlatformIds.length === 0 || selectedPlatformIds.includes(game.systemId)) &&
+        matchesNavigationFilter(game, activeNavigationFilterId) &&
+        (selectedGenreIds.length === 0 ||
+          selectedGenreIds.some((id) => game.genreTags.includes(id))) &&
+        (query === "" || readSearchText(game).includes(query)),
+    );
+  };
+}
+
+export function normaliseQuery(query: string): string {
+  return query.trim().toLowerCase();
+}
+
+/** What the user or the metadata service wrote, without the scan's own "Managed from ...". */
+export function readWrittenDescription({ description }: LibraryGame): string {
+  return /^Managed from .*\.$/.test(description) ? "" : description;
+}
+
+function createSearchText(game: LibraryGame): string {
+  const { fileName, genreTags, systemId, title } = game;
+  return [title, readWrittenDescription(game), fileName, systemId, ...genreTags]
+    .join(" ")
+    .toLowerCase();
+}
+
+function matchesNavigationFilter(game: LibraryGame, filterId: LibraryNavigationFilterId): boolean {
+  if (filterId === "recent") return isPlayed(game);
+  if (filterId === "new") return !isPlayed(game);
+  return filterId === "all" || game.coverAssetUrl === null;
+}
+
+/** Stricter than the badges and counts, which read the label alone. */
+function isPlayed({ lastPlayedLabel, playMetrics }: LibraryGame): boolean {
+  if (playMetrics.playCount > 0 || playMetrics.lastPlayedAt !== null) return true;
+  return !/never|not played/i.test(lastPlayedLabel);
+}
+
+const { compare } = new Intl.Collator();
+const compareTitles = (left: LibraryGame, right: LibraryGame) => compare(left.title, right.title);
+
+const comparisons: Record<LibrarySortKey, (left: LibraryGame, right: LibraryGame) => number> = {
+  az: compareTitles,
+  recent: (left, right) =>
+    readLastPlayedAt(right) - readLastPlayedAt(left) || compareTitles(left, right),
+  system: (left, right) => compare(left.systemId, right.systemId) || compareTitles(left, right),
+};
+
+function readLastPlayedAt({ playMetrics }: LibraryGame): number {
+  return Date.parse(playMetrics.lastPlayedAt ?? "") || 0;
+}
