@@ -3,6 +3,7 @@ import {
   filterDesktopPlatformDescriptorsForRuntime,
 } from "@retrovane/shared/platform";
 import { DesktopServiceConfigurationSnapshotService } from "./backend/service-configuration.ts";
+import { createDesktopBios } from "./bios/create-bios.ts";
 import { createDesktopLibrary } from "./library/create-library.ts";
 import { createSessionMedia } from "./library/create-session-media.ts";
 import { DesktopManagedLibraryPathResolver } from "./library/managed/managed-library-paths.ts";
@@ -27,6 +28,7 @@ export function createDesktopServices() {
   );
   const sessionMedia = createSessionMedia(desktopManagedLibraryPathResolver);
   return {
+    ...createDesktopBios(desktopManagedLibraryPathResolver),
     ...settings,
     ...sessionMedia,
     desktopLibrarySnapshotService: library.snapshotService,

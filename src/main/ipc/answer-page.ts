@@ -1,6 +1,7 @@
 import type { DesktopIpcFamily } from "@retrovane/shared/ipc";
 import type { DesktopServices } from "../create-services.ts";
 import { createApplicationHandlers } from "./application-handlers.ts";
+import { createBiosHandlers } from "./bios-handlers.ts";
 import { createClipHandlers } from "./clip-handlers.ts";
 import { handleRequests, type PageRequestHandlers } from "./handle-requests.ts";
 import { createLibraryHandlers } from "./library-handlers.ts";
@@ -13,7 +14,6 @@ import { createWindowHandlers } from "./window-handlers.ts";
 /** Their services are still to come. */
 type WaitingFamily =
   | "backup"
-  | "bios"
   | "cheats"
   | "crashReporting"
   | "feedback"
@@ -28,6 +28,7 @@ export function answerPage(services: DesktopServices): void {
     [Family in Exclude<DesktopIpcFamily, WaitingFamily>]: PageRequestHandlers<Family>;
   } = {
     application: createApplicationHandlers(services),
+    bios: createBiosHandlers(services),
     clips: createClipHandlers(services),
     library: createLibraryHandlers(services),
     runner: createRunnerHandlers(services),

@@ -40,8 +40,7 @@ export interface BiosLaunchPreflight {
 export interface GameLaunchServices {
   desktopAppSettingsService: DesktopAppSettingsService;
   desktopAudioVideoSettingsService: DesktopAudioVideoSettingsService;
-  /** Absent until BIOS files are managed. */
-  desktopBiosLaunchPreflightService?: BiosLaunchPreflight;
+  desktopBiosLaunchPreflightService: BiosLaunchPreflight;
   desktopClipCaptureStatusService: DesktopClipCaptureStatusService;
   desktopClipGStreamerRuntimeResolver: DesktopClipGStreamerRuntimeResolver;
   desktopControllerSettingsService: DesktopControllerSettingsService;
@@ -70,7 +69,7 @@ export async function launchGame(
   const coreId = resolveDesktopCoreIdForLaunch(request);
   const systemDirectoryPath = paths.resolveCoreSystemDataDirectoryPath(coreId);
 
-  await services.desktopBiosLaunchPreflightService?.prepareBiosForLaunch({
+  await services.desktopBiosLaunchPreflightService.prepareBiosForLaunch({
     coreId,
     platformId,
     systemDirectoryPath,

@@ -62,3 +62,17 @@ test.runIf(process.platform === "linux")("thousands of files can be chosen at on
   installProgram("zenity", files.join(String.raw`\037`));
   expect((await dialog.showOpenDialog({})).filePaths).toEqual(files);
 });
+
+test.runIf(process.platform === "linux")("a question gives the number of its button", async () => {
+  const question = {
+    title: "Import",
+    message: "Choose the region for <b>.bin.",
+    buttons: ["US", "Europe", "Other"],
+    cancelId: 2,
+  };
+  const readArguments = installProgram("zenity", String.raw`Europe\n`);
+  expect((await dialog.showMessageBox(question)).response).toBe(1);
+  expect(readArguments()).toEqual(expect.arrayContaining(["--no-markup", "--extra-button=US"]));
+  installProgram("zenity", "");
+  expect((await dialog.showMessageBox(question)).response).toBe(2);
+});

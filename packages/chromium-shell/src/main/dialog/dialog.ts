@@ -1,11 +1,12 @@
 import path from "node:path";
-import type { OpenDialogOptions, SaveDialogOptions } from "electron";
+import type { MessageBoxOptions, OpenDialogOptions, SaveDialogOptions } from "electron";
 import { getPath } from "../app-paths.ts";
 import type { BrowserWindow } from "../browser-window.ts";
 import type { FileChooser, FileRequest } from "./file-request.ts";
 import { chooseOnLinux } from "./linux.ts";
 import { chooseOnMac } from "./macos.ts";
 import { takePreparedAnswer } from "./prepared-answers.ts";
+import { ask } from "./question.ts";
 import { chooseOnWindows } from "./windows.ts";
 
 const choosers: Partial<Record<NodeJS.Platform, FileChooser>> = {
@@ -33,6 +34,13 @@ export const dialog = {
       allowsSeveral: false,
     });
     return { canceled: filePath === "", filePath };
+  },
+
+  async showMessageBox(...args: Arguments<MessageBoxOptions>) {
+    const { title = "", message, detail = "", buttons = ["OK"], cancelId = 0 } = optionsOf(args);
+    const [answer = ""] = takePreparedAnswer() ?? [await ask({ title, message, detail, buttons })];
+    const pressed = buttons.indexOf(answer);
+    return { checkboxChecked: false, response: pressed < 0 ? cancelId : pressed };
   },
 };
 

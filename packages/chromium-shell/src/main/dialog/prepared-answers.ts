@@ -2,7 +2,8 @@ import { readFileSync, writeFileSync } from "node:fs";
 
 /**
  * In tests nobody clicks. `RETROVANE_DIALOG_ANSWERS` names a JSON file with a list of answers; each
- * dialog takes the first one out of it: a list of paths, empty for a cancelled dialog.
+ * dialog takes the first one out of it: a list of paths, or of the label of the button that is
+ * pressed, empty for a cancelled dialog.
  */
 export function takePreparedAnswer(): string[] | null {
   const file = process.env.RETROVANE_DIALOG_ANSWERS;
