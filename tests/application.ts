@@ -20,6 +20,8 @@ interface ApplicationOptions {
   environment?: Record<string, string>;
   profile?: string;
   profileRoot: string;
+  /** For the browser that shows the window. */
+  switches?: string[];
 }
 
 /** The built application in its real window, with a tool attached to its page. */
@@ -35,10 +37,15 @@ export class RunningApplication {
 
   static async start(options: ApplicationOptions): Promise<RunningApplication> {
     const { attachAfterMs = 0, environment, profile = "test", profileRoot } = options;
+    const { switches = [] } = options;
     const port = await findFreePort();
     const program = spawn(
       process.execPath,
-      [path.join(root, "dist", "main", "index.cjs"), `--remote-debugging-port=${port}`],
+      [
+        path.join(root, "dist", "main", "index.cjs"),
+        `--remote-debugging-port=${port}`,
+        ...switches,
+      ],
       {
         cwd: root,
         env: {

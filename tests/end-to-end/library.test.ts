@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, test } from "vitest";
 import yazl from "yazl";
 import { createProfileRoot, RunningApplication, removeFolder } from "../application.ts";
 import { writeTestGame } from "../fixtures/games/build.ts";
+import { chooseGame } from "./playing.ts";
 import { keepScreenshotOfFailure } from "./screenshots.ts";
 
 const iconPath = path.join(import.meta.dirname, "..", "..", "build", "icon.png");
@@ -51,7 +52,7 @@ test("has a game and its ZIP as one, and plays it when the originals are gone", 
 
   await application.stop();
   application = await RunningApplication.start({ profileRoot });
-  await application.page.locator("main button ::-p-text(game boy)").click();
+  await chooseGame(application.page, "game boy");
   await application.page.waitForSelector("canvas");
 });
 

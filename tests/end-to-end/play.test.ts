@@ -7,6 +7,7 @@ import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
 import { createProfileRoot, RunningApplication, removeFolder } from "../application.ts";
 import { type TestGameName, testGames, writeTestGame } from "../fixtures/games/build.ts";
 import { pressA, waitForPicture } from "./game-picture.ts";
+import { chooseGame, waitForSession } from "./playing.ts";
 import { keepScreenshotOfFailure } from "./screenshots.ts";
 
 let application: RunningApplication;
@@ -227,24 +228,14 @@ function startApplication(): Promise<RunningApplication> {
 }
 
 async function play(title: string): Promise<{ gameId: string; sessionId: string }> {
-  const row = `::-p-xpath(//main//button[starts-with(normalize-space(), "${title}")])`;
-  await application.page.locator(row).click();
-  return waitForSession();
+  await chooseGame(application.page, title);
+  return waitForSession(application.page);
 }
 
 async function load({ id, source, systemId, title }: LibraryGame): Promise<void> {
   const request = { coreId: "mgba" as const, gameId: id, platformId: systemId, source, title };
   await application.page.evaluate((it) => window.retrovaneDesktop.loadRom(it), request);
-  await waitForSession();
-}
-
-async function waitForSession(): Promise<{ gameId: string; sessionId: string }> {
-  await application.page.waitForSelector("canvas");
-  const { activeSession } = await application.page.evaluate(() =>
-    window.retrovaneDesktop.getRunnerStatusSnapshot(),
-  );
-  if (!activeSession) throw new Error("No game runs.");
-  return activeSession;
+  await waitForSession(application.page);
 }
 
 /** Without the autosave that the next launch would ask about. */

@@ -2,11 +2,11 @@ import { mkdtemp, readFile, rename, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import path from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
-import type { RunnerActiveSession } from "@retrovane/shared/emulation";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { createProfileRoot, RunningApplication, removeFolder } from "../application.ts";
 import { writeTestGame } from "../fixtures/games/build.ts";
 import { pressA, waitForPicture } from "./game-picture.ts";
+import { chooseGame, closeGame, pressButton, pressOverGame, waitForSession } from "./playing.ts";
 import { keepScreenshotOfFailure } from "./screenshots.ts";
 
 let application: RunningApplication;
@@ -32,41 +32,41 @@ afterEach(async (context) => {
 
 test("goes on from where a game was left, and keeps an autosave that doesn't load", async () => {
   const { page } = application;
-  await press("game boy");
+  await chooseGame(page, "game boy");
   const { autosave, battery } = await findFiles();
   await waitForPicture(page);
   await pressA(page);
   await waitForPicture(page, ({ presses }) => presses === 1);
-  await closeGame();
+  await closeGame(page);
 
   await rm(battery); // a clean start would count from zero
-  await press("game boy");
-  await press("Resume Autosave");
+  await chooseGame(page, "game boy");
+  await pressButton(page, "Resume Autosave");
   await waitForPicture(page, ({ presses }) => presses === 1);
-  await closeGame();
+  await closeGame(page);
 
   await writeFile(autosave, "damaged");
-  await press("game boy");
-  await press("Resume Autosave");
+  await chooseGame(page, "game boy");
+  await pressButton(page, "Resume Autosave");
   await page.waitForSelector("::-p-text(The saved state is damaged)");
   await pressA(page);
-  await closeGame();
+  await closeGame(page);
   expect(await readFile(autosave, "utf8")).toBe("damaged");
 });
 
 test("a double click on a game doesn't answer the question that it opens", async () => {
   const { page } = application;
-  await press("game boy");
+  await chooseGame(page, "game boy");
   await waitForPicture(page);
-  await closeGame();
-  await press("game boy");
+  await closeGame(page);
+  await chooseGame(page, "game boy");
   await page.waitForFunction(
     () => document.querySelector<HTMLImageElement>("[role='dialog'] img")?.naturalWidth,
   );
   const startFresh = await page.waitForSelector("::-p-xpath(//button[contains(., 'Start Fresh')])");
   const place = await startFresh?.clickablePoint();
   if (!place) throw new Error("There is no question.");
-  await press("Close");
+  await pressButton(page, "Close");
   await page.evaluate(({ y }) => {
     const list = document.querySelector("main") as HTMLElement;
     const row = [...list.querySelectorAll("button")].find((it) =>
@@ -90,27 +90,27 @@ test("a double click on a game doesn't answer the question that it opens", async
 
 test("stays with a game whose save can't be written, and keeps its recording when it closes", async () => {
   const { page } = application;
-  await press("game boy");
+  await chooseGame(page, "game boy");
   await waitForPicture(page);
   const saveFolder = path.dirname((await findFiles()).battery);
   await rename(saveFolder, `${saveFolder}-away`);
   await writeFile(saveFolder, "in the way");
   await pressA(page);
   await waitForPicture(page, ({ presses }) => presses === 1);
-  await pressOverGame("Close game");
+  await pressOverGame(page, "Close game");
   await page.waitForSelector(
     "[role='dialog'] ::-p-text(The game's save data could not be written)",
   );
-  await press("Keep playing");
+  await pressButton(page, "Keep playing");
   await rm(saveFolder);
   await rename(`${saveFolder}-away`, saveFolder);
 
-  await pressOverGame("Start manual clip recording");
+  await pressOverGame(page, "Start manual clip recording");
   await page.waitForSelector("[aria-label='Stop manual clip recording']");
   await delay(2000);
   await pressA(page);
   await waitForPicture(page, ({ presses }) => presses === 2);
-  await closeGame();
+  await closeGame(page);
   const duration = await page.evaluate(async () => {
     const [clip] = await window.retrovaneDesktop.listClipLibrary(null);
     const video = document.createElement("video");
@@ -119,37 +119,14 @@ test("stays with a game whose save can't be written, and keeps its recording whe
     return video.duration;
   });
   expect(duration).toBeGreaterThan(1.5);
-  await press("game boy");
-  await press("Start Fresh");
+  await chooseGame(page, "game boy");
+  await pressButton(page, "Start Fresh");
   await waitForPicture(page, ({ presses }) => presses === 2);
 });
 
-/** By its text or its name. */
-async function press(name: string): Promise<void> {
-  const button = `//button[starts-with(normalize-space(), "${name}") or @aria-label="${name}"]`;
-  await application.page.locator(`::-p-xpath(${button})`).click();
-}
-
-/** The buttons over a game show while the mouse moves. */
-async function pressOverGame(name: string): Promise<void> {
-  await application.page.mouse.move(300, 300);
-  await application.page.mouse.move(320, 300);
-  await application.page.waitForSelector("[data-visible='true']");
-  await press(name);
-}
-
-async function closeGame(): Promise<void> {
-  await pressOverGame("Close game");
-  await application.page.waitForSelector("canvas", { hidden: true });
-}
-
 /** Of the running game. */
 async function findFiles(): Promise<{ autosave: string; battery: string }> {
-  await application.page.waitForSelector("canvas");
-  const { activeSession } = await application.page.evaluate(() =>
-    window.retrovaneDesktop.getRunnerStatusSnapshot(),
-  );
-  const { coreId, gameId } = activeSession as RunnerActiveSession;
+  const { coreId, gameId } = await waitForSession(application.page);
   const library = path.join(application.profileFolder, "user-data", "managed-library");
   return {
     autosave: path.join(library, "save-states", gameId, coreId, "autosave.ss"),

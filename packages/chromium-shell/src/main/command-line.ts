@@ -35,8 +35,8 @@ export function listBrowserSwitches(): string[] {
   return [...switches].map(([name, value]) => (value ? `--${name}=${value}` : `--${name}`));
 }
 
-/** Tools attach to the window through the port that the program was started with. */
-for (const argument of process.argv) {
-  const port = /^--remote-debugging-port=(\d+)$/.exec(argument)?.[1];
-  if (port) commandLine.appendSwitch("remote-debugging-port", port);
+/** As with Electron, the browser gets what the program was started with, such as a port for tools. */
+for (const argument of process.argv.slice(2)) {
+  const [, name, value] = /^--([^=]+)=?(.*)$/.exec(argument) ?? [];
+  if (name) commandLine.appendSwitch(name, value);
 }

@@ -1,0 +1,36 @@
+import type { RunnerActiveSession } from "@retrovane/shared/emulation";
+import type { Page } from "puppeteer-core";
+
+/** As a user does it in the library; what comes next may be the game or a question. */
+export async function chooseGame(page: Page, title: string): Promise<void> {
+  const row = `//main//button[starts-with(normalize-space(), "${title}")]`;
+  await page.locator(`::-p-xpath(${row})`).click();
+}
+
+export async function waitForSession(page: Page): Promise<RunnerActiveSession> {
+  await page.waitForSelector("canvas");
+  const { activeSession } = await page.evaluate(() =>
+    window.retrovaneDesktop.getRunnerStatusSnapshot(),
+  );
+  if (!activeSession) throw new Error("No game runs.");
+  return activeSession;
+}
+
+/** Presses a button by its text or its name. */
+export async function pressButton(page: Page, name: string): Promise<void> {
+  const button = `//button[starts-with(normalize-space(), "${name}") or @aria-label="${name}"]`;
+  await page.locator(`::-p-xpath(${button})`).click();
+}
+
+/** The buttons over a game show while the mouse moves. */
+export async function pressOverGame(page: Page, name: string): Promise<void> {
+  await page.mouse.move(300, 300);
+  await page.mouse.move(320, 300);
+  await page.waitForSelector("[data-visible='true']");
+  await pressButton(page, name);
+}
+
+export async function closeGame(page: Page): Promise<void> {
+  await pressOverGame(page, "Close game");
+  await page.waitForSelector("canvas", { hidden: true });
+}
