@@ -21,6 +21,7 @@ export default defineConfig({
           environment: "node",
           include: [
             "src/main/**/*.test.ts",
+            "packages/local-services/**/*.test.ts",
             "packages/shared/**/*.test.ts",
             "scripts/**/*.test.ts",
           ],

@@ -1,7 +1,7 @@
 // Plain JavaScript, because this runs before anything is installed.
 import { spawnSync } from "node:child_process";
 import { createHash } from "node:crypto";
-import { existsSync, readFileSync, writeFileSync } from "node:fs";
+import { existsSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { fileURLToPath } from "node:url";
 
@@ -14,7 +14,10 @@ export function installPackages() {
   const wanted = createHash("sha256").update(lock).digest("hex");
   if (existsSync(installedMark) && readFileSync(installedMark, "utf8") === wanted) return;
   console.log("Installing packages (once)...");
-  run("npm", ["ci", "--no-audit", "--no-fund", "--loglevel=error"]);
+  // What is whole is only brought up to date, which takes seconds.
+  const command = existsSync(installedMark) ? ["install", "--no-save"] : ["ci"];
+  rmSync(installedMark, { force: true });
+  run("npm", [...command, "--no-audit", "--no-fund", "--loglevel=error"]);
   writeFileSync(installedMark, wanted);
 }
 

@@ -1,0 +1,24 @@
+import { Feedback } from "./desktop-api/feedback.ts";
+import { Telemetry } from "./desktop-api/telemetry.ts";
+import { Updates } from "./desktop-api/updates.ts";
+import type { ServiceContext } from "./frame/context.ts";
+import { Installations } from "./installations/installations.ts";
+import { ServiceCallers } from "./installations/service-callers.ts";
+
+/** Every online service that the application speaks to. */
+export function createServices(context: ServiceContext) {
+  const installations = new Installations(context);
+  const serviceCallers = new ServiceCallers(context);
+  return {
+    feedback: new Feedback(context, installations),
+    installations,
+    serviceCallers,
+    telemetry: new Telemetry(installations, serviceCallers),
+    updates: new Updates(context, installations),
+  };
+}
+
+/** The variables that point the application at services at this address. */
+export function createEnvironment(address: string): Record<string, string> {
+  return { RETROVANE_PROTECTED_CLIENT_BASE_URL: address };
+}
