@@ -4,6 +4,7 @@ import {
 } from "@retrovane/shared/platform";
 import { DesktopServiceConfigurationSnapshotService } from "./backend/service-configuration.ts";
 import { createDesktopBios } from "./bios/create-bios.ts";
+import { DesktopArtworkAssetImporter } from "./library/artwork/artwork-asset-importer.ts";
 import { createDesktopLibrary } from "./library/create-library.ts";
 import { createSessionMedia } from "./library/create-session-media.ts";
 import { DesktopManagedLibraryPathResolver } from "./library/managed/managed-library-paths.ts";
@@ -31,6 +32,7 @@ export function createDesktopServices() {
     ...createDesktopBios(desktopManagedLibraryPathResolver),
     ...settings,
     ...sessionMedia,
+    desktopArtworkAssetImporter: new DesktopArtworkAssetImporter(desktopManagedLibraryPathResolver),
     desktopLibrarySnapshotService: library.snapshotService,
     desktopGameplayPowerSaveBlocker: new DesktopGameplayPowerSaveBlocker(),
     desktopManagedLibraryPathResolver,

@@ -1,9 +1,12 @@
+import type { DesktopArtworkAssetImporter } from "../library/artwork/artwork-asset-importer.ts";
 import type { DesktopLibrarySnapshotService } from "../library/snapshot/library-snapshot-service.ts";
 import type { PageRequestHandlers } from "./handle-requests.ts";
 
 export function createLibraryHandlers({
+  desktopArtworkAssetImporter: artwork,
   desktopLibrarySnapshotService: library,
 }: {
+  desktopArtworkAssetImporter: DesktopArtworkAssetImporter;
   desktopLibrarySnapshotService: DesktopLibrarySnapshotService;
 }): PageRequestHandlers<"library"> {
   return {
@@ -21,5 +24,7 @@ export function createLibraryHandlers({
     updateLibraryGameLaunchPreferences: (payload) =>
       library.updateLibraryGameLaunchPreferences(payload),
     updateLibraryGameDiscSet: (payload) => library.updateLibraryGameDiscSet(payload),
+    importArtworkAsset: (request) => artwork.importArtworkAsset(request),
+    importArtworkAssetFromUrl: (request) => artwork.importArtworkAssetFromUrl(request),
   };
 }

@@ -177,14 +177,6 @@ export const desktopIpcRequests = {
       Library
     >(),
     updateLibraryGameDiscSet: requestWith<LibraryDiscSetUpdatePayload, Library>(),
-  },
-  metadata: {
-    getLibraryMetadataEnrichmentProgress: request<LibraryMetadataProgressSnapshot>(),
-    resolveLibraryGameMetadata: requestWith<
-      LibraryGameRequest & { forceRefresh?: boolean },
-      MetadataResolutionResult
-    >(),
-    refreshMissingLibraryGameMetadata: request<LibraryMetadataProgressSnapshot>(),
     importArtworkAsset: requestWith<
       LibraryGameRequest & { sourceFilePath: string; sourceUrl?: string },
       CoverAsset
@@ -193,6 +185,14 @@ export const desktopIpcRequests = {
       LibraryGameRequest & { sourceUrl: string },
       CoverAsset
     >(),
+  },
+  metadata: {
+    getLibraryMetadataEnrichmentProgress: request<LibraryMetadataProgressSnapshot>(),
+    resolveLibraryGameMetadata: requestWith<
+      LibraryGameRequest & { forceRefresh?: boolean },
+      MetadataResolutionResult
+    >(),
+    refreshMissingLibraryGameMetadata: request<LibraryMetadataProgressSnapshot>(),
   },
   bios: {
     getBiosManagerSnapshot: request<DesktopBiosManagerSnapshot>(),

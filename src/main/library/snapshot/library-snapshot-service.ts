@@ -60,7 +60,7 @@ export class DesktopLibrarySnapshotService {
   private readonly runtimeSettings: DesktopLibraryRuntimeSettingsResolver;
   private lastImport: Promise<unknown> = Promise.resolve();
 
-  // Metadata lookups and artwork imports join here: a lookup queue that is told of every new game.
+  // Metadata lookups join here: a queue that is told of every new game.
   constructor(private readonly services: DesktopLibrarySnapshotServices) {
     const { changes, projectWatchFolderService, repository, scanner, settingsFile } = services;
     this.runtimeSettings = new DesktopLibraryRuntimeSettingsResolver(projectWatchFolderService);

@@ -6,12 +6,11 @@ import {
 import { isKeyTakenByLayer } from "../../ui-kit/index.ts";
 import { ControllerInputProfile } from "../controllers/controller-input-profile.ts";
 import { BrowserControllerRepository } from "../controllers/controller-repository.ts";
+import { RomSettingsDialog } from "../game-settings/rom-settings-dialog.ts";
 import { createNeutralEmulatorInputState } from "../gameplay-input/emulator-input-state.ts";
 import { readConnectedPads } from "../gameplay-input/gamepads.ts";
 import { GameplayInput } from "../gameplay-input/gameplay-input.ts";
 import { PointerInput } from "../gameplay-input/pointer-input.ts";
-import { DesktopHome } from "../home/desktop-home.ts";
-import { loadDesktopHomeModel } from "../home/load-home-model.ts";
 import { Library } from "../library/library.ts";
 import { ClipLibrary } from "../media/clip-library.ts";
 import { ScreenshotLibrary } from "../media/screenshot-library.ts";
@@ -30,7 +29,9 @@ import { SaveStates } from "../session/save-states.ts";
 import { AudioVideo } from "../settings/audio-video.ts";
 import { SavedSettings } from "../settings/saved-settings.ts";
 import { WindowControls } from "../title-bar/window-controls.ts";
+import { attempt } from "../toasts/attempt.ts";
 import { createToastQueue } from "../toasts/toast-queue.ts";
+import { LibraryHome } from "./library-home.ts";
 import { togglePause } from "./toggle-pause.ts";
 
 export type Application = ReturnType<typeof createApplication>;
@@ -90,41 +91,33 @@ export function createApplication(desktop: RetrovaneDesktopApi) {
   const discControl = new DiscControl({ ...inSession, openDiscControlPanel: openPanel });
   const playbackSpeed = new PlaybackSpeed({ ...inSession, openPlaybackSpeedPanel: openPanel });
 
-  const controllerRepository = new BrowserControllerRepository(
-    services.getNativeControllerMetadata,
-  );
-  const controllers = new ControllerInputProfile({
-    getActivePlatformId: () => getActiveSession()?.platformId ?? null,
-    getTemporaryCoreMappingOverrides: () => [],
-    loadControllerSettings: services.loadControllerSettings,
-    loadControllerState: () => controllerRepository.loadControllerState(),
-    loadInputMappingProfile: services.loadInputMappingProfile,
-    showToast,
-  });
-
-  const home = new DesktopHome({
-    loadDesktopHomeModel: () =>
-      loadDesktopHomeModel({
-        ...services,
-        getConnectedControllers: () => controllers.store.getState().connectedControllers,
-        getRunnerStatus: () => runnerStatus.store.getState().runnerStatusSnapshot,
-      }),
-    showToast,
-  });
+  const home = new LibraryHome(services);
   const library = new Library({
     ...services,
     localStorage: {
       getItem: (key) => localStorage.getItem(key),
       setItem: (key, value) => localStorage.setItem(key, value),
     },
-    refreshDesktopHomeModel: home.refreshDesktopHomeModel,
+    refreshDesktopHomeModel: async () => {
+      await attempt(showToast, "Library refresh failed", async () =>
+        home.show(await services.getLibrarySnapshot()),
+      );
+    },
+    showToast,
+  });
+  const romSettings = new RomSettingsDialog({
+    getHome: () => home.store.getState().library,
+    getLibrarySnapshot: services.getLibrarySnapshot,
+    library,
+    listGameScreenshots: screenshots.listGameScreenshots,
+    offersMetadataRefresh: false, // until games can be looked up
     showToast,
   });
   const session = new EmulatorSession({
     ...services,
     createNeutralInputState: createNeutralEmulatorInputState,
     getActiveSession,
-    getLibrary: () => home.store.getState().desktopHomeModel,
+    getLibrary: () => home.store.getState().library,
     isWritingClip: () => {
       const { capturePending, status } = clips.store.getState();
       return capturePending || status.manualRecordingActive;
@@ -137,6 +130,17 @@ export function createApplication(desktop: RetrovaneDesktopApi) {
     updatePlaybackSpeed: playbackSpeed.syncPlaybackSpeed,
   });
 
+  const controllerRepository = new BrowserControllerRepository(
+    services.getNativeControllerMetadata,
+  );
+  const controllers = new ControllerInputProfile({
+    getActivePlatformId: () => getActiveSession()?.platformId ?? null,
+    getTemporaryCoreMappingOverrides: () => [],
+    loadControllerSettings: services.loadControllerSettings,
+    loadControllerState: () => controllerRepository.loadControllerState(),
+    loadInputMappingProfile: services.loadInputMappingProfile,
+    showToast,
+  });
   const pointerInput = new PointerInput();
   const gameplayInput = new GameplayInput({
     isKeyTaken: isKeyTakenByLayer,
@@ -178,6 +182,7 @@ export function createApplication(desktop: RetrovaneDesktopApi) {
     library,
     playbackSpeed,
     pointerInput,
+    romSettings,
     runnerStatus,
     saveStates,
     screenshots,

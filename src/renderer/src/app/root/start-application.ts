@@ -1,21 +1,19 @@
 import { announceLostGame } from "./announce-lost-game.ts";
 import type { Application } from "./create-application.ts";
-import { followHome } from "./follow-home.ts";
 import { followSession } from "./follow-session.ts";
 
 /** Begins to follow the back end; the page lives as long as this does. */
 export function startApplication(application: Application): void {
   const { audioVideo, clips, controllers, home, library, runnerStatus, services, session } =
     application;
-  const { windowControls } = application;
+  const { romSettings, windowControls } = application;
   followSession(application);
   announceLostGame(application);
-  home.store.subscribe(({ desktopHomeModel }, before) => {
-    if (desktopHomeModel && desktopHomeModel !== before.desktopHomeModel) {
-      library.showHome(desktopHomeModel);
-    }
+  home.store.subscribe((state) => {
+    if (!state.library) return;
+    library.showHome(state.library);
+    romSettings.followHome(state.library);
   });
-  followHome(application);
   windowControls.start();
   runnerStatus.start();
   clips.start();
