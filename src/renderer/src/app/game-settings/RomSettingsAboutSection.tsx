@@ -1,11 +1,15 @@
 import { Button, classNames, SettingsSection } from "../../ui-kit/index.ts";
+import { readWrittenDescription } from "../library/filter-library-games.ts";
 import styles from "./rom-settings.module.css";
-import { type RomSettingsProps, useDraftField, useRomSettings } from "./useRomSettings.ts";
+import { createRomSettingsDraft } from "./rom-settings-draft.ts";
+import { type RomSettingsProps, useRomSettings } from "./useRomSettings.ts";
 
 const longestShortDescription = 220;
 
 export function RomSettingsAboutSection({ settings }: RomSettingsProps) {
-  const description = useDraftField(settings, "description").trim();
+  const description = useRomSettings(settings, ({ edits, game }) =>
+    readWrittenDescription(createRomSettingsDraft(game, edits)).trim(),
+  );
   const expanded = useRomSettings(settings, (state) => state.aboutExpanded);
   return (
     <SettingsSection title="About">

@@ -50,7 +50,7 @@ export function normaliseQuery(query: string): string {
 }
 
 /** What the user or the metadata service wrote, without the scan's own "Managed from ...". */
-export function readWrittenDescription({ description }: LibraryGame): string {
+export function readWrittenDescription({ description }: Pick<LibraryGame, "description">): string {
   return /^Managed from .*\.$/.test(description) ? "" : description;
 }
 
