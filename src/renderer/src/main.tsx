@@ -1,6 +1,6 @@
 import { StrictMode } from "react";
 import { createRoot } from "react-dom/client";
-import { FirstPage } from "./app/first-page/FirstPage.tsx";
+import { App } from "./app/root/App.tsx";
 import { ApplicationContext } from "./app/root/ApplicationContext.ts";
 import { createApplication } from "./app/root/create-application.ts";
 import { startApplication } from "./app/root/start-application.ts";
@@ -12,7 +12,7 @@ startApplication(application);
 createRoot(document.getElementById("root") as HTMLElement).render(
   <StrictMode>
     <ApplicationContext value={application}>
-      <FirstPage />
+      <App />
     </ApplicationContext>
   </StrictMode>,
 );

@@ -6,10 +6,10 @@ import {
 } from "@retrovane/shared/settings";
 import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { App } from "../root/App.tsx";
 import { ApplicationContext } from "../root/ApplicationContext.ts";
 import { createApplication } from "../root/create-application.ts";
 import { startApplication } from "../root/start-application.ts";
-import { FirstPage } from "./FirstPage.tsx";
 
 const idle = { activeSession: null, detail: "", phase: "ready", supportedPlatformIds: [] };
 const playing = {
@@ -25,6 +25,7 @@ const library = {
   })),
 };
 const addImportedSourcePaths = vi.fn(async () => library);
+const getLibrarySnapshot = vi.fn(async () => library);
 let update: (status: object) => Promise<void>;
 
 beforeEach(async () => {
@@ -34,10 +35,11 @@ beforeEach(async () => {
     addImportedSourcePaths,
     getAppSettings: async () => defaultDesktopAppSettingsSnapshot,
     getAudioVideoSettings: async () => defaultDesktopAudioVideoSettingsSnapshot,
+    getDesktopServiceConfigurationSnapshot: async () => ({}),
     getClipCaptureStatusSnapshot: () => new Promise(() => {}),
     getControllerSettings: async () => null,
     getInputMappingProfile: async () => null,
-    getLibrarySnapshot: async () => library,
+    getLibrarySnapshot,
     getPathForFile: (file: File) => `/${file.name}`,
     getRunnerStatusSnapshot: async () => current,
     getWindowState: async () => ({ isFocused: true, isMaximized: false }),
@@ -63,7 +65,7 @@ beforeEach(async () => {
   startApplication(application);
   render(
     <ApplicationContext value={application}>
-      <FirstPage />
+      <App />
     </ApplicationContext>,
   );
   await screen.findByRole("button", { name: /Star Orchard/ });
@@ -103,6 +105,7 @@ test("says that dropped files hold no new game, but not when one takes another's
   const [first, second] = library.libraryGames;
   const changed = { libraryGames: [first, { ...second, id: "with its sheet", title: "Whole" }] };
   addImportedSourcePaths.mockResolvedValue(changed as typeof library);
+  getLibrarySnapshot.mockResolvedValue(changed as typeof library);
   drop();
   await screen.findByRole("button", { name: /Whole/ });
   expect(screen.queryByRole("alert")).toBeNull();

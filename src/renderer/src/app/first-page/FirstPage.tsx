@@ -1,19 +1,12 @@
 import { Activity, useEffect } from "react";
 import { useStore } from "zustand";
-import { AppBody, AppShell } from "../../ui-kit/index.ts";
 import { selectActiveSession } from "../player/frames/runner-status.ts";
 import { PlayerPanel } from "../player/PlayerPanel.tsx";
 import { useApplication } from "../root/ApplicationContext.ts";
-import { AutosaveResumeModal } from "../session/AutosaveResumeModal.tsx";
-import { CloseProblemModal } from "../session/CloseProblemModal.tsx";
-import { useSmoothWheelScroll } from "../smooth-scroll/useSmoothWheelScroll.ts";
-import { DesktopTitleBar } from "../title-bar/DesktopTitleBar.tsx";
-import { DesktopToastPortal } from "../toasts/DesktopToastPortal.tsx";
 import { GameList } from "./GameList.tsx";
 
 /** The library as a list and the game that runs, until the real screens take its place. */
 export function FirstPage() {
-  useSmoothWheelScroll();
   const application = useApplication();
   const session = useStore(application.runnerStatus.store, selectActiveSession);
   const launchError = useStore(application.session.store, (state) => state.launchErrorMessage);
@@ -31,24 +24,12 @@ export function FirstPage() {
   }, [getActiveSession, launchError, showToast]);
 
   return (
-    <AppShell
-      titleBar={
-        <DesktopTitleBar
-          controls={application.windowControls}
-          onBeforeClose={application.session.beforeWindowClose}
-        />
-      }
-    >
-      <AppBody>
-        {/* Only hidden while a game runs, so that the list is found again as it was left. */}
-        <Activity mode={session ? "hidden" : "visible"}>
-          <GameList />
-        </Activity>
-        {session && <PlayerPanel session={session} />}
-      </AppBody>
-      <AutosaveResumeModal />
-      <CloseProblemModal />
-      <DesktopToastPortal />
-    </AppShell>
+    <>
+      {/* Only hidden while a game runs, so that the list is found again as it was left. */}
+      <Activity mode={session ? "hidden" : "visible"}>
+        <GameList />
+      </Activity>
+      {session && <PlayerPanel session={session} />}
+    </>
   );
 }

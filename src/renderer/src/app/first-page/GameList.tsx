@@ -1,4 +1,4 @@
-import type { DesktopLibrarySnapshot, LibraryGame } from "@retrovane/shared/library";
+import type { LibraryGame } from "@retrovane/shared/library";
 import { defaultPlatformDescriptors } from "@retrovane/shared/platform";
 import { FolderPlus, Gamepad2, Plus } from "lucide-react";
 import { type DragEvent, useEffect, useRef, useState } from "react";
@@ -19,29 +19,30 @@ import { ReplayToggle } from "./ReplayToggle.tsx";
 
 export function GameList() {
   const { home, services, session, toasts } = useApplication();
-  const libraryGames = useStore(home.store, ({ library }) => library?.libraryGames);
+  const libraryGames = useStore(
+    home.store,
+    ({ desktopHomeModel }) => desktopHomeModel?.libraryGames,
+  );
   const launchedRow = useRef<HTMLButtonElement>(null);
   const [runningUpdates, setRunningUpdates] = useState(0);
-  const update = async (request: () => Promise<DesktopLibrarySnapshot>) => {
+  const change = async (request: () => Promise<unknown>) => {
     setRunningUpdates((count) => count + 1);
-    await attempt(toasts.showToast, "That didn't work", async () => home.show(await request()));
+    await attempt(toasts.showToast, "That didn't work", async () => {
+      await request();
+      await home.refreshDesktopHomeModel();
+    });
     setRunningUpdates((count) => count - 1);
   };
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: runs whenever the list comes into view
-  useEffect(() => {
-    launchedRow.current?.focus({ preventScroll: true });
-    update(services.getLibrarySnapshot);
-    return services.onLibrarySnapshotChanged(() => update(services.getLibrarySnapshot));
-  }, []);
+  useEffect(() => launchedRow.current?.focus({ preventScroll: true }), []);
 
   const importDroppedFiles = (event: DragEvent) => {
     event.preventDefault();
     const importedSourcePaths = [...event.dataTransfer.files].map(services.getPathForFile);
-    update(async () => {
+    change(async () => {
       const next = await services.addImportedSourcePaths({ importedSourcePaths });
       const knownIds = new Set(libraryGames?.map(({ id }) => id));
-      if (next.libraryGames.some(({ id }) => !knownIds.has(id))) return next;
+      if (next.libraryGames.some(({ id }) => !knownIds.has(id))) return;
       throw new Error("There are no new games in it.");
     });
   };
@@ -62,10 +63,10 @@ export function GameList() {
         )}
         <TopbarSpacer />
         <ReplayToggle />
-        <Button onClick={() => update(services.addWatchFolder)}>
+        <Button onClick={() => change(services.addWatchFolder)}>
           <FolderPlus size={14} aria-hidden="true" /> Watch a folder
         </Button>
-        <Button variant="primary" onClick={() => update(services.addImportedSources)}>
+        <Button variant="primary" onClick={() => change(services.addImportedSources)}>
           <Plus size={14} aria-hidden="true" /> Add games
         </Button>
       </Topbar>

@@ -11,6 +11,8 @@ import { createNeutralEmulatorInputState } from "../gameplay-input/emulator-inpu
 import { readConnectedPads } from "../gameplay-input/gamepads.ts";
 import { GameplayInput } from "../gameplay-input/gameplay-input.ts";
 import { PointerInput } from "../gameplay-input/pointer-input.ts";
+import { DesktopHome } from "../home/desktop-home.ts";
+import { loadDesktopHomeModel } from "../home/load-home-model.ts";
 import { Library } from "../library/library.ts";
 import { ClipLibrary } from "../media/clip-library.ts";
 import { ScreenshotLibrary } from "../media/screenshot-library.ts";
@@ -29,9 +31,7 @@ import { SaveStates } from "../session/save-states.ts";
 import { AudioVideo } from "../settings/audio-video.ts";
 import { SavedSettings } from "../settings/saved-settings.ts";
 import { WindowControls } from "../title-bar/window-controls.ts";
-import { attempt } from "../toasts/attempt.ts";
 import { createToastQueue } from "../toasts/toast-queue.ts";
-import { LibraryHome } from "./library-home.ts";
 import { togglePause } from "./toggle-pause.ts";
 
 export type Application = ReturnType<typeof createApplication>;
@@ -91,22 +91,38 @@ export function createApplication(desktop: RetrovaneDesktopApi) {
   const discControl = new DiscControl({ ...inSession, openDiscControlPanel: openPanel });
   const playbackSpeed = new PlaybackSpeed({ ...inSession, openPlaybackSpeedPanel: openPanel });
 
-  const home = new LibraryHome(services);
+  const controllerRepository = new BrowserControllerRepository(
+    services.getNativeControllerMetadata,
+  );
+  const controllers = new ControllerInputProfile({
+    getActivePlatformId: () => getActiveSession()?.platformId ?? null,
+    getTemporaryCoreMappingOverrides: () => [],
+    loadControllerSettings: services.loadControllerSettings,
+    loadControllerState: () => controllerRepository.loadControllerState(),
+    loadInputMappingProfile: services.loadInputMappingProfile,
+    showToast,
+  });
+
+  const home = new DesktopHome({
+    loadDesktopHomeModel: () =>
+      loadDesktopHomeModel({
+        ...services,
+        getConnectedControllers: () => controllers.store.getState().connectedControllers,
+        getRunnerStatus: () => runnerStatus.store.getState().runnerStatusSnapshot,
+      }),
+    showToast,
+  });
   const library = new Library({
     ...services,
     localStorage: {
       getItem: (key) => localStorage.getItem(key),
       setItem: (key, value) => localStorage.setItem(key, value),
     },
-    refreshDesktopHomeModel: async () => {
-      await attempt(showToast, "Library refresh failed", async () =>
-        home.show(await services.getLibrarySnapshot()),
-      );
-    },
+    refreshDesktopHomeModel: home.refreshDesktopHomeModel,
     showToast,
   });
   const romSettings = new RomSettingsDialog({
-    getHome: () => home.store.getState().library,
+    getHome: () => home.store.getState().desktopHomeModel,
     getLibrarySnapshot: services.getLibrarySnapshot,
     library,
     listGameScreenshots: screenshots.listGameScreenshots,
@@ -117,7 +133,7 @@ export function createApplication(desktop: RetrovaneDesktopApi) {
     ...services,
     createNeutralInputState: createNeutralEmulatorInputState,
     getActiveSession,
-    getLibrary: () => home.store.getState().library,
+    getLibrary: () => home.store.getState().desktopHomeModel,
     isWritingClip: () => {
       const { capturePending, status } = clips.store.getState();
       return capturePending || status.manualRecordingActive;
@@ -130,17 +146,6 @@ export function createApplication(desktop: RetrovaneDesktopApi) {
     updatePlaybackSpeed: playbackSpeed.syncPlaybackSpeed,
   });
 
-  const controllerRepository = new BrowserControllerRepository(
-    services.getNativeControllerMetadata,
-  );
-  const controllers = new ControllerInputProfile({
-    getActivePlatformId: () => getActiveSession()?.platformId ?? null,
-    getTemporaryCoreMappingOverrides: () => [],
-    loadControllerSettings: services.loadControllerSettings,
-    loadControllerState: () => controllerRepository.loadControllerState(),
-    loadInputMappingProfile: services.loadInputMappingProfile,
-    showToast,
-  });
   const pointerInput = new PointerInput();
   const gameplayInput = new GameplayInput({
     isKeyTaken: isKeyTakenByLayer,

@@ -1,5 +1,6 @@
 import { announceLostGame } from "./announce-lost-game.ts";
 import type { Application } from "./create-application.ts";
+import { followHome } from "./follow-home.ts";
 import { followSession } from "./follow-session.ts";
 
 /** Begins to follow the back end; the page lives as long as this does. */
@@ -9,11 +10,13 @@ export function startApplication(application: Application): void {
   const { romSettings, windowControls } = application;
   followSession(application);
   announceLostGame(application);
-  home.store.subscribe((state) => {
-    if (!state.library) return;
-    library.showHome(state.library);
-    romSettings.followHome(state.library);
+  home.store.subscribe(({ desktopHomeModel }, before) => {
+    if (desktopHomeModel && desktopHomeModel !== before.desktopHomeModel) {
+      library.showHome(desktopHomeModel);
+      romSettings.followHome(desktopHomeModel);
+    }
   });
+  followHome(application);
   windowControls.start();
   runnerStatus.start();
   clips.start();

@@ -98,13 +98,6 @@ export function selectActiveSession({ runnerStatusSnapshot }: RunnerStatusState)
   return runnerStatusSnapshot?.activeSession ?? undefined;
 }
 
-/** Changes when the runner begins or ends to work, or can play other consoles. */
-export function createRunnerPlatformRefreshSignature(
-  snapshot: RunnerStatusSnapshot | undefined,
-): string {
-  return snapshot ? `${snapshot.phase}:${snapshot.supportedPlatformIds.join("|")}` : "";
-}
-
 /** The session whose frames may be shown: none while a game still loads. */
 export function resolveActiveFrameSessionId(
   snapshot: RunnerStatusSnapshot | undefined,

@@ -1,0 +1,25 @@
+import { useStore } from "zustand";
+import { AppBody, AppShell } from "../../ui-kit/index.ts";
+import { FirstPage } from "../first-page/FirstPage.tsx";
+import { DesktopLoadingShell } from "../home/DesktopLoadingShell.tsx";
+import { DesktopAppOverlays } from "../overlays/DesktopAppOverlays.tsx";
+import { useSmoothWheelScroll } from "../smooth-scroll/useSmoothWheelScroll.ts";
+import { DesktopTitleBar } from "../title-bar/DesktopTitleBar.tsx";
+import { useApplication } from "./ApplicationContext.ts";
+
+/** Lays out the window. */
+export function App() {
+  useSmoothWheelScroll();
+  const { home, session, windowControls } = useApplication();
+  const hasLibrary = useStore(home.store, ({ desktopHomeModel }) => Boolean(desktopHomeModel));
+  return (
+    <AppShell
+      titleBar={
+        <DesktopTitleBar controls={windowControls} onBeforeClose={session.beforeWindowClose} />
+      }
+    >
+      <AppBody>{hasLibrary ? <FirstPage /> : <DesktopLoadingShell />}</AppBody>
+      {hasLibrary && <DesktopAppOverlays />}
+    </AppShell>
+  );
+}
