@@ -15,6 +15,8 @@ export async function createProfileRoot(): Promise<string> {
 }
 
 interface ApplicationOptions {
+  /** What must be there before the test begins: by default the library, without its welcome. */
+  awaits?: string;
   /** A page that loads is slowed by the tool that attaches to it. */
   attachAfterMs?: number;
   environment?: Record<string, string>;
@@ -36,7 +38,7 @@ export class RunningApplication {
   ) {}
 
   static async start(options: ApplicationOptions): Promise<RunningApplication> {
-    const { attachAfterMs = 0, environment, profile = "test", profileRoot } = options;
+    const { attachAfterMs = 0, awaits, environment, profile = "test", profileRoot } = options;
     const { switches = [] } = options;
     const port = await findFreePort();
     const program = spawn(
@@ -66,6 +68,8 @@ export class RunningApplication {
     await delay(attachAfterMs);
     const browser = await attach(port, program, () => output);
     const page = await findPage(browser);
+    await page.waitForSelector(awaits ?? "#root main");
+    if (!awaits) await (await page.$("::-p-text(Skip for Now)"))?.click();
     return new RunningApplication(
       program,
       browser,
@@ -118,7 +122,7 @@ async function findPage(browser: Browser): Promise<Page> {
   );
   const page = await target.page();
   if (!page) throw new Error("The window has no page.");
-  await page.waitForFunction("window.retrovaneDesktop && document.querySelector('#root main')");
+  await page.waitForFunction("window.retrovaneDesktop");
   return page;
 }
 

@@ -9,7 +9,7 @@ export function DesktopLoadingShell() {
   const { home } = useApplication();
   const { loadError, loading } = useStore(home.store);
   return (
-    <main className={styles.shell}>
+    <div className={styles.shell}>
       <section className={styles.panel} aria-live="polite">
         <SectionLabel>Retrovane Desktop</SectionLabel>
         {loading ? (
@@ -34,6 +34,6 @@ export function DesktopLoadingShell() {
           </>
         )}
       </section>
-    </main>
+    </div>
   );
 }

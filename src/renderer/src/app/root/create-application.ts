@@ -16,12 +16,14 @@ import { loadDesktopHomeModel } from "../home/load-home-model.ts";
 import { Library } from "../library/library.ts";
 import { ClipLibrary } from "../media/clip-library.ts";
 import { ScreenshotLibrary } from "../media/screenshot-library.ts";
+import { DesktopModals } from "../overlays/desktop-modals.ts";
 import { createPresentationFrameRate } from "../player/frames/presentation-frame-rate.ts";
 import {
   createRunnerStatusController,
   selectActiveSession,
 } from "../player/frames/runner-status.ts";
 import { createDesktopServices } from "../services/desktop-services.ts";
+import { pageStorage } from "../services/page-storage.ts";
 import { Cheats } from "../session/cheats.ts";
 import { DiscControl } from "../session/disc-control.ts";
 import { EmulatorSession } from "../session/emulator-session.ts";
@@ -32,6 +34,7 @@ import { AudioVideo } from "../settings/audio-video.ts";
 import { SavedSettings } from "../settings/saved-settings.ts";
 import { WindowControls } from "../title-bar/window-controls.ts";
 import { createToastQueue } from "../toasts/toast-queue.ts";
+import { DesktopUpdates } from "../updates/desktop-updates.ts";
 import { togglePause } from "./toggle-pause.ts";
 
 export type Application = ReturnType<typeof createApplication>;
@@ -114,10 +117,7 @@ export function createApplication(desktop: RetrovaneDesktopApi) {
   });
   const library = new Library({
     ...services,
-    localStorage: {
-      getItem: (key) => localStorage.getItem(key),
-      setItem: (key, value) => localStorage.setItem(key, value),
-    },
+    localStorage: pageStorage,
     refreshDesktopHomeModel: home.refreshDesktopHomeModel,
     showToast,
   });
@@ -129,6 +129,13 @@ export function createApplication(desktop: RetrovaneDesktopApi) {
     offersMetadataRefresh: false, // until games can be looked up
     showToast,
   });
+  const modals = new DesktopModals({
+    addImportedSources: library.addImportedSources,
+    addWatchFolder: library.addWatchFolder,
+    storage: pageStorage,
+  });
+  const updates = new DesktopUpdates({ ...services, storage: pageStorage });
+
   const session = new EmulatorSession({
     ...services,
     createNeutralInputState: createNeutralEmulatorInputState,
@@ -185,6 +192,7 @@ export function createApplication(desktop: RetrovaneDesktopApi) {
     home,
     intervalAutosave,
     library,
+    modals,
     playbackSpeed,
     pointerInput,
     romSettings,
@@ -194,6 +202,7 @@ export function createApplication(desktop: RetrovaneDesktopApi) {
     services,
     session,
     toasts,
+    updates,
     windowControls: new WindowControls(services),
   };
 }

@@ -2,6 +2,7 @@ import { announceLostGame } from "./announce-lost-game.ts";
 import type { Application } from "./create-application.ts";
 import { followHome } from "./follow-home.ts";
 import { followSession } from "./follow-session.ts";
+import { offerNotices } from "./offer-notices.ts";
 
 /** Begins to follow the back end; the page lives as long as this does. */
 export function startApplication(application: Application): void {
@@ -17,6 +18,7 @@ export function startApplication(application: Application): void {
     }
   });
   followHome(application);
+  offerNotices(application);
   windowControls.start();
   runnerStatus.start();
   clips.start();

@@ -1,0 +1,91 @@
+import { Download, FileText } from "lucide-react";
+import { useStore } from "zustand";
+import { Badge, Button, Modal, SectionLabel, Surface } from "../../ui-kit/index.ts";
+import textStyles from "../../ui-kit/styles/text.module.css";
+import styles from "../overlays/notices.module.css";
+import { useApplication } from "../root/ApplicationContext.ts";
+import {
+  formatDesktopUpdateSize,
+  selectPreferredDesktopUpdateArtifact,
+} from "./preferred-artifact.ts";
+
+/** Tells of a newer version. One that must be installed can't be sent away. */
+export function UpdateNotificationModal() {
+  const { services, updates } = useApplication();
+  const { open, updateCheck } = useStore(updates.store);
+  const { alert, release, status } = updateCheck ?? {};
+  if (!open || !alert || !release) return null;
+
+  const isFixed = !alert.dismissible;
+  const { releaseNotesUrl } = release;
+  const artifact = selectPreferredDesktopUpdateArtifact(release.artifacts, {
+    runtimeArch: services.architecture,
+    runtimePlatform: services.platform,
+  });
+  return (
+    <Modal
+      open
+      title="Retrovane Update"
+      headerActions={<Badge variant="new">{release.version}</Badge>}
+      width="min(680px, calc(100vw - 32px))"
+      disableBackdropClose={isFixed}
+      disableEscClose={isFixed}
+      hideClose={isFixed}
+      onClose={isFixed ? undefined : updates.dismissUpdateNotice}
+    >
+      <div className={styles.hero}>
+        <div className={styles.kicker}>
+          <SectionLabel>
+            {status === "required" ? "Required Update" : "Update Available"}
+          </SectionLabel>
+          <Badge variant={alert.severity === "required" ? "fav" : "pro"}>{alert.severity}</Badge>
+        </div>
+        <h2>{alert.title}</h2>
+        <p>{alert.message}</p>
+      </div>
+      {artifact && (
+        <Surface className={styles.artifact}>
+          <div>
+            <p className={textStyles.oneLine}>{artifact.fileName}</p>
+            <p className={styles.artifactDetails}>
+              {artifact.platform} / {artifact.arch} / {artifact.kind} /{" "}
+              {formatDesktopUpdateSize(artifact.sizeBytes)}
+            </p>
+          </div>
+          <Badge variant="fav">Matched Build</Badge>
+        </Surface>
+      )}
+      <p className={styles.finePrint}>
+        Installing an update replaces the app files only. Your library, saves, screenshots and
+        controller profiles stay with this desktop install.
+      </p>
+      <div className={styles.actions}>
+        {!isFixed && (
+          <Button size="md" onClick={updates.dismissUpdateNotice}>
+            {alert.secondaryActionLabel || "Remind Me Later"}
+          </Button>
+        )}
+        {releaseNotesUrl && (
+          <Button size="md" onClick={() => openExternalUrl(releaseNotesUrl)}>
+            <FileText size={15} aria-hidden="true" /> Changelog
+          </Button>
+        )}
+        {artifact && (
+          <Button
+            size="md"
+            variant="primary"
+            autoFocus
+            onClick={() => openExternalUrl(artifact.downloadUrl)}
+          >
+            <Download size={15} aria-hidden="true" /> {alert.primaryActionLabel}
+          </Button>
+        )}
+      </div>
+    </Modal>
+  );
+}
+
+/** In the system's browser. */
+function openExternalUrl(url: string): void {
+  window.open(url, "_blank", "noopener");
+}
