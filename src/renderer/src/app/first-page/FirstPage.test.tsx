@@ -1,21 +1,7 @@
-import type { RunnerStatusSnapshot } from "@retrovane/shared/emulation";
-import type { RetrovaneDesktopApi } from "@retrovane/shared/ipc";
-import {
-  defaultDesktopAppSettingsSnapshot,
-  defaultDesktopAudioVideoSettingsSnapshot,
-} from "@retrovane/shared/settings";
-import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
+import { cleanup, fireEvent, screen } from "@testing-library/react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { App } from "../root/App.tsx";
-import { ApplicationContext } from "../root/ApplicationContext.ts";
-import { createApplication } from "../root/create-application.ts";
-import { startApplication } from "../root/start-application.ts";
+import { idleRunner, playingRunner, renderApp } from "../root/testing/render-app.tsx";
 
-const idle = { activeSession: null, detail: "", phase: "ready", supportedPlatformIds: [] };
-const playing = {
-  ...idle,
-  activeSession: { platformId: "gb", runState: "running", sessionId: "1", title: "Star Orchard" },
-};
 const library = {
   libraryGames: ["Night Ferry", "Star Orchard"].map((title) => ({
     id: title,
@@ -26,75 +12,47 @@ const library = {
 };
 const addImportedSourcePaths = vi.fn(async () => library);
 const getLibrarySnapshot = vi.fn(async () => library);
-let update: (status: object) => Promise<void>;
+let tellRunnerStatus: (status: object) => Promise<void>;
 
 beforeEach(async () => {
-  const follow = () => () => {};
-  let current: object = idle;
-  const desktop = {
+  localStorage.setItem("retrovane.desktop.firstRunModalSeen", "true");
+  const getPathForFile = (file: File) => `/${file.name}`;
+  ({ tellRunnerStatus } = renderApp({
     addImportedSourcePaths,
-    getAppSettings: async () => defaultDesktopAppSettingsSnapshot,
-    getAudioVideoSettings: async () => defaultDesktopAudioVideoSettingsSnapshot,
-    getDesktopServiceConfigurationSnapshot: async () => ({}),
-    getClipCaptureStatusSnapshot: () => new Promise(() => {}),
-    getControllerSettings: async () => null,
-    getInputMappingProfile: async () => null,
     getLibrarySnapshot,
-    getPathForFile: (file: File) => `/${file.name}`,
-    getRunnerStatusSnapshot: async () => current,
-    getWindowState: async () => ({ isFocused: true, isMaximized: false }),
-    listSaveStates: async () => [],
-    loadRom: async () => {},
-    onClipCaptureStatusChanged: follow,
-    onEmulatorFrameReady: follow,
-    onLibrarySnapshotChanged: follow,
-    onRawEmulatorFrameReady: follow,
-    onRunnerStatusChanged: (listener: (status: RunnerStatusSnapshot) => void) => {
-      update = (status) => {
-        current = status;
-        return act(async () => listener(status as RunnerStatusSnapshot));
-      };
-      return () => {};
-    },
-    onWindowCloseRequested: follow,
-    onWindowStateChanged: follow,
-    platform: "linux",
-    setInputState: async () => {},
-  } as unknown as RetrovaneDesktopApi;
-  const application = createApplication(desktop);
-  startApplication(application);
-  render(
-    <ApplicationContext value={application}>
-      <App />
-    </ApplicationContext>,
-  );
+    getPathForFile,
+  }));
   await screen.findByRole("button", { name: /Star Orchard/ });
 });
 afterEach(async () => {
-  await update(idle);
+  await tellRunnerStatus(idleRunner);
   cleanup();
 });
 
 test.each([
-  { end: idle, says: null },
-  { end: { ...idle, detail: "Runner exited", phase: "stopped" }, says: "Runner exited" },
+  { end: idleRunner, says: null },
+  { end: { ...idleRunner, detail: "Runner exited", phase: "stopped" }, says: "Runner exited" },
 ])("after a game that ended as $end.phase the list has the focus again", async ({ end, says }) => {
   const row = screen.getByRole("button", { name: /Star Orchard/ });
   row.focus();
   fireEvent.click(row);
-  await update(playing);
+  await tellRunnerStatus(playingRunner);
   expect(screen.getByRole("main", { name: "Star Orchard" })).toBeTruthy();
   row.blur();
-  await update(end);
+  await tellRunnerStatus(end);
   expect(document.activeElement).toBe(row);
   if (says) expect(screen.getByRole("alert").textContent).toContain(says);
   else expect(screen.queryByRole("alert")).toBeNull();
 });
 
 test("says once that a running game can't save", async () => {
-  await update(playing);
-  await update({ ...playing, detail: "SAVE_DATA_NOT_WRITTEN: The disk is full", phase: "error" });
-  await update({ ...playing, detail: "Save state written", phase: "error" });
+  await tellRunnerStatus(playingRunner);
+  await tellRunnerStatus({
+    ...playingRunner,
+    detail: "SAVE_DATA_NOT_WRITTEN: The disk is full",
+    phase: "error",
+  });
+  await tellRunnerStatus({ ...playingRunner, detail: "Save state written", phase: "error" });
   expect(screen.getByRole("alert").textContent).toContain("The game has a problem");
   expect(screen.getByRole("alert").textContent).toContain("The disk is full");
 });

@@ -1,0 +1,62 @@
+import { cleanup, fireEvent, screen } from "@testing-library/react";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { idleRunner, playingRunner, renderApp } from "./testing/render-app.tsx";
+
+const library = { libraryGames: [], watchFolders: [] };
+const updateCheck = {
+  alert: { dismissible: true, message: "", title: "Faster saves", updateId: "2.0" },
+  checkedAt: "",
+  policy: { latestVersion: "2.0", nextCheckAfterSeconds: 0 },
+  release: { artifacts: [], releaseNotesUrl: null, version: "2.0" },
+  status: "optional",
+  updateAvailable: true,
+};
+
+beforeEach(() => localStorage.clear());
+afterEach(cleanup);
+
+test("welcomes a new user once, then tells of an update, but not during a game", async () => {
+  const check = vi.fn(async () => updateCheck);
+  const answers = { checkDesktopUpdate: check, getLibrarySnapshot: async () => library };
+  const { tellRunnerStatus } = renderApp(answers);
+  fireEvent.keyDown(await screen.findByText("Welcome to Retrovane"), { key: "Escape" });
+  await screen.findByText("Faster saves");
+  await tellRunnerStatus(playingRunner);
+  expect(screen.queryByRole("dialog")).toBeNull();
+  await tellRunnerStatus(idleRunner);
+  fireEvent.click(screen.getByText("Remind Me Later"));
+  cleanup();
+
+  renderApp(answers);
+  await vi.waitFor(() => expect(check).toHaveBeenCalledTimes(2));
+  await screen.findByRole("main");
+  expect(screen.queryByRole("dialog")).toBeNull();
+});
+
+test("opens the library at the second try", async () => {
+  const getLibrarySnapshot = vi.fn(async () => library);
+  getLibrarySnapshot.mockRejectedValueOnce(new Error("The library folder can't be read."));
+  renderApp({ getLibrarySnapshot });
+  await screen.findByText("Could not open the library");
+  screen.getByText("The library folder can't be read.");
+  fireEvent.click(screen.getByText("Retry"));
+  await screen.findByRole("main");
+});
+
+test("reads what a game changes in the library once it has ended", async () => {
+  const getLibrarySnapshot = vi.fn(async () => library);
+  const { application, tell, tellRunnerStatus } = renderApp({ getLibrarySnapshot });
+  await screen.findByRole("main");
+  getLibrarySnapshot.mockClear();
+  for (const runState of ["running", "paused", "running", "paused"]) {
+    const activeSession = { ...playingRunner.activeSession, runState };
+    await tellRunnerStatus({ ...playingRunner, activeSession });
+    await tell("librarySnapshotChanged");
+  }
+  expect(getLibrarySnapshot).not.toHaveBeenCalled();
+  await application.home.refreshDesktopHomeModel(); // what the user changes there
+  expect(getLibrarySnapshot).toHaveBeenCalledTimes(1);
+  await tellRunnerStatus(idleRunner);
+  await tell("librarySnapshotChanged");
+  expect(getLibrarySnapshot).toHaveBeenCalledTimes(3);
+});
