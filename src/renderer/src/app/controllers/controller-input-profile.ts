@@ -44,6 +44,8 @@ export class ControllerInputProfile {
   }));
   readonly #dependencies: ControllerInputProfileDependencies;
   #shownState = "";
+  #newestStateRefresh = 0;
+  #shownStateRefresh = 0;
   #newestMappingRefresh = 0;
 
   constructor(dependencies: ControllerInputProfileDependencies) {
@@ -80,9 +82,13 @@ export class ControllerInputProfile {
   }
 
   refreshControllerState = async (): Promise<void> => {
+    const refresh = ++this.#newestStateRefresh;
     const state = await this.#dependencies.loadControllerState().catch(() => undefined);
+    // One that waited for the runner may come after a newer one.
+    if (!state || refresh < this.#shownStateRefresh) return;
+    this.#shownStateRefresh = refresh;
     const shownState = JSON.stringify(state);
-    if (!state || shownState === this.#shownState) return;
+    if (shownState === this.#shownState) return;
     const isFirst = this.#shownState === "";
     this.#shownState = shownState;
     const { connectedControllers: before } = this.store.getState();

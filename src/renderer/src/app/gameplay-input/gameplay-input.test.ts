@@ -108,8 +108,10 @@ function createGame({
   };
 }
 
-const press = (code: string, more: KeyboardEventInit = {}) =>
-  window.dispatchEvent(new KeyboardEvent("keydown", { cancelable: true, code, ...more }));
+const press = (code: string, more: KeyboardEventInit = {}, target: EventTarget = window) =>
+  target.dispatchEvent(
+    new KeyboardEvent("keydown", { bubbles: true, cancelable: true, code, ...more }),
+  );
 const release = (code: string) => window.dispatchEvent(new KeyboardEvent("keyup", { code }));
 
 test("each player's own pad reaches the game, held input every other tick, a release once", () => {
@@ -167,6 +169,36 @@ test("a button that was down when the menu closed reaches the game only when it 
   hold("0:pad", []);
   hold("0:pad", [south]);
   expect(pressed()).toEqual(["b"]);
+});
+
+test("a chord that opens the menu doesn't close it when Menu is let go", () => {
+  const { hold, menu, setMenuVisible } = createGame();
+  const [home, north] = [16, 3];
+  hold("0:pad", [home, north]);
+  hold("0:pad", [home]);
+  setMenuVisible(true);
+  hold("0:pad", []);
+  expect(menu).toEqual([]);
+});
+
+test("a key that is still down when the menu closes must be pressed again", () => {
+  const { pressed, setMenuVisible } = createGame();
+  setMenuVisible(true);
+  press("Enter");
+  setMenuVisible(false);
+  press("Enter", { repeat: true });
+  vi.advanceTimersByTime(tickMs + 1);
+  expect(pressed()).toEqual([]);
+});
+
+test("Enter presses the button that has the focus, and other keys still play", () => {
+  const { pressed } = createGame();
+  const button = document.body.appendChild(document.createElement("button"));
+  expect(press("Enter", {}, button)).toBe(true);
+  press("KeyX", {}, button);
+  vi.advanceTimersByTime(tickMs + 1);
+  expect(pressed()).toEqual(["a"]);
+  button.remove();
 });
 
 test("while Menu is held the game gets releases, no presses, and its chords run once", () => {

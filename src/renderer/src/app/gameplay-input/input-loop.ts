@@ -80,7 +80,7 @@ export class InputLoop {
   }
 
   #pressKey(event: KeyboardEvent): void {
-    if (event.defaultPrevented || isEditable(event.target)) return; // used by a control
+    if (event.defaultPrevented || this.#isUsedByControl(event)) return;
     if (this.#dependencies.isKeyTaken(event)) return;
     // Held for long, Esc leaves full screen: then its release means nothing.
     if (event.code === "Escape" && event.repeat) this.#isMenuUsed = true;
@@ -88,7 +88,8 @@ export class InputLoop {
       event.preventDefault();
     } else if (this.#reader.isKeyboardCodeMapped(event.code)) {
       event.preventDefault();
-      this.#heldKeys.add(event.code);
+      // One that was held when the loop started anew must be pressed again.
+      if (!event.repeat) this.#heldKeys.add(event.code);
     }
   }
 
@@ -100,6 +101,14 @@ export class InputLoop {
   #releaseAllKeys(): void {
     this.#heldKeys.clear();
     this.#pushToTalk.reset();
+  }
+
+  /** A focused control keeps what is typed in it, a button the keys that press it. */
+  #isUsedByControl({ code, target }: KeyboardEvent): boolean {
+    if (!(target instanceof HTMLElement)) return false;
+    if (target.isContentEditable || target.matches("input, textarea, select")) return true;
+    const isPress = code === "Enter" || code === "Space";
+    return isPress && target.matches("button") && !this.#dependencies.isPauseMenuVisible();
   }
 
   /** Gives whether the key belongs to a shortcut. */
@@ -139,7 +148,12 @@ export class InputLoop {
     this.#lastTickAt = sampledAt;
 
     const pads = this.#session.chordGuard.apply(this.#dependencies.readPads(), this.#menuChords);
-    const playerPads = assignPadsToPlayers(this.#context.controllerSettings, pads);
+    const { controllerSettings, inputMappingProfile } = this.#context;
+    const playerPads = assignPadsToPlayers(
+      controllerSettings,
+      pads,
+      inputMappingProfile.maxControllers,
+    );
     const menuInput = this.#reader.readMenu(playerPads, this.#heldKeys);
     const isMenuPressed = this.#followMenu(playerPads, menuInput);
     const isToggleRequested = this.#dispatchMenu(menuInput, isMenuPressed);
@@ -152,7 +166,8 @@ export class InputLoop {
     const toggle = actions.find(({ actionId }) => actionId === "toggleMenu");
     const isPressed = toggle?.pressed ?? false;
     if (isPressed && !this.#isMenuHeld) {
-      this.#isMenuUsed = false;
+      // A chord may have started the loop anew, such as one that opens a panel of the menu.
+      this.#isMenuUsed = this.#session.lastChordKey !== "";
       this.#menuOrigins = toggle?.origins ?? [];
     }
     const chordButtons = isPressed
@@ -243,11 +258,4 @@ export class InputLoop {
       sessionId,
     }).catch(() => {}); // the next sample takes its place
   }
-}
-
-function isEditable(target: EventTarget | null): boolean {
-  return (
-    target instanceof HTMLElement &&
-    (target.isContentEditable || target.matches("input, textarea, select"))
-  );
 }

@@ -5,6 +5,7 @@ import {
   type DesktopInputMappingProfile,
   type EmulatorAnalogTarget,
   type EmulatorButtonId,
+  type GameplayInputBinding,
   type InputBindingSource,
   type MenuActionId,
   type MenuInputBinding,
@@ -42,6 +43,8 @@ const defaultAxisThreshold = 0.55;
 /** Turns pads and held keys into what the game and the menu take. */
 export class InputStateReader {
   readonly #profile: DesktopInputMappingProfile;
+  /** The keyboard's first: where two push a stick equally far, it counts. */
+  readonly #gameplayBindings: readonly GameplayInputBinding[];
   readonly #settings: DesktopControllerSettingsSnapshot | null;
   readonly #deadzone: number;
   readonly #pressThreshold: number;
@@ -52,6 +55,9 @@ export class InputStateReader {
     settings: DesktopControllerSettingsSnapshot | null,
   ) {
     this.#profile = profile;
+    this.#gameplayBindings = profile.gameplayBindings.toSorted(
+      (a, b) => Number(isOfKeyboard(b)) - Number(isOfKeyboard(a)),
+    );
     this.#settings = settings;
     this.#deadzone = settings?.advanced.deadzone ?? defaultDeadzone;
     const threshold = settings?.advanced.axisThreshold ?? defaultAxisThreshold;
@@ -85,8 +91,7 @@ export class InputStateReader {
       const hasKeyboard = this.#keyboardPlayerIndexes.includes(playerIndex);
       const consumed = new Set<string>();
       // A source that moves a stick doesn't press its button as well, unless the binding says so.
-      for (const { analogTarget, playerIndex: boundPlayer, source } of this.#profile
-        .gameplayBindings) {
+      for (const { analogTarget, playerIndex: boundPlayer, source } of this.#gameplayBindings) {
         if (!analogTarget) continue;
         const isFromKeyboard = source.kind === "keyboardCode";
         if (isFromKeyboard ? !hasKeyboard : boundPlayer !== playerIndex) continue;
@@ -95,7 +100,7 @@ export class InputStateReader {
         this.#moveStick(player.analog, analogTarget, contribution);
         if (!analogTarget.preserveButton) consumed.add(sourceKey(source));
       }
-      for (const { buttonId, playerIndex: boundPlayer, source } of this.#profile.gameplayBindings) {
+      for (const { buttonId, playerIndex: boundPlayer, source } of this.#gameplayBindings) {
         const isFromKeyboard = source.kind === "keyboardCode";
         if (isFromKeyboard ? !hasKeyboard : boundPlayer !== playerIndex) continue;
         if (!this.#isHeld(source, pad, heldKeys) || consumed.has(sourceKey(source))) continue;
@@ -212,6 +217,10 @@ export class InputStateReader {
 /** Also while its buttons count as nothing else. */
 export function isChordHeld(buttonIndexes: readonly number[], { buttons }: Pad): boolean {
   return buttonIndexes.length > 0 && buttonIndexes.every((index) => buttons[index]);
+}
+
+function isOfKeyboard({ source }: GameplayInputBinding): boolean {
+  return source.kind === "keyboardCode";
 }
 
 function resolveKeyboardPlayerIndexes(settings: DesktopControllerSettingsSnapshot | null) {

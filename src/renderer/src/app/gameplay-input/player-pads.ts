@@ -14,11 +14,12 @@ export type PlayerPads = readonly (Pad | undefined)[];
 export function assignPadsToPlayers(
   settings: DesktopControllerSettingsSnapshot | null,
   pads: readonly Pad[],
+  playerCount: number,
 ): PlayerPads {
   const playerPads = controllerPlayerIndexes.map((): Pad | undefined => undefined);
   const free = new Set(pads);
   const assign = (find: (playerIndex: number) => Pad | undefined) => {
-    for (const playerIndex of controllerPlayerIndexes) {
+    for (const playerIndex of controllerPlayerIndexes.slice(0, playerCount)) {
       const pad = playerPads[playerIndex] ?? find(playerIndex);
       playerPads[playerIndex] = pad;
       if (pad) free.delete(pad);

@@ -286,9 +286,13 @@ export class EmulatorSession {
   #findGame(gameId: string): { game: LibraryGame; platform: PlatformDescriptor } {
     const library = this.#dependencies.getLibrary();
     const game = library?.libraryGames.find(({ id }) => id === gameId);
-    if (!game) throw new Error(`Library game not found: ${gameId}`);
+    if (!game) throw new UnavailableGameError(`Library game not found: ${gameId}`);
     const platform = library?.platformFilters.find(({ id }) => id === game.systemId);
-    if (!platform) throw new UnavailableSystemError(game.systemId);
+    if (!platform) {
+      throw new UnavailableGameError(
+        `This system is not available in the current desktop build: ${game.systemId}.`,
+      );
+    }
     return { game, platform };
   }
 
@@ -297,7 +301,7 @@ export class EmulatorSession {
     const platforms = getLibrary()?.platformFilters ?? [];
     const message = createLaunchErrorMessage(error, platforms, runtimePlatform);
     this.store.setState({ launchErrorMessage: message });
-    if (error instanceof UnavailableSystemError) {
+    if (error instanceof UnavailableGameError) {
       showToast({ message, title: "Game unavailable", tone: "danger" });
     } else if (isBiosLaunchErrorMessage(message)) {
       showToast({ message, title: "BIOS required", tone: "danger" });
@@ -311,11 +315,7 @@ export class EmulatorSession {
   }
 }
 
-class UnavailableSystemError extends Error {
-  constructor(systemId: string) {
-    super(`This system is not available in the current desktop build: ${systemId}.`);
-  }
-}
+class UnavailableGameError extends Error {}
 
 /** This console's core takes a state only once it has run for a moment. */
 function resolveAutosaveResumeDelayMs(session: RunnerStatusSnapshot["activeSession"]): number {

@@ -7,8 +7,9 @@ import { SavedSettings } from "./saved-settings.ts";
 function createAudioVideo(video: Partial<typeof defaultDesktopAudioVideoSettingsSnapshot.video>) {
   const defaults = defaultDesktopAudioVideoSettingsSnapshot;
   const stored = { ...defaults, video: { ...defaults.video, ...video } };
-  const save = (section: keyof typeof stored) => async (value: object) =>
-    structuredClone(Object.assign(stored, { [section]: value }));
+  const save = vi.fn(async (section: keyof typeof stored, value: object) =>
+    structuredClone(Object.assign(stored, { [section]: value })),
+  );
   const game = {
     setRunningAudioSettings: vi.fn(async () => {}),
     setRunningHardwareRenderFrameRateLimit: vi.fn(async () => {}),
@@ -20,7 +21,11 @@ function createAudioVideo(video: Partial<typeof defaultDesktopAudioVideoSettings
     settings: new SavedSettings({
       defaults: { ...defaults },
       load: async () => structuredClone(stored),
-      save: { audio: save("audio"), video: save("video"), voice: save("voice") },
+      save: {
+        audio: (value) => save("audio", value),
+        video: (value) => save("video", value),
+        voice: (value) => save("voice", value),
+      },
     }),
     showToast: (toast) => toasts.push(toast),
   });
@@ -29,7 +34,7 @@ function createAudioVideo(video: Partial<typeof defaultDesktopAudioVideoSettings
     return resolveEffectiveVideoSettings(audioVideo.settings.current.video, overrides)
       .shaderPresetId;
   };
-  return { audioVideo, game, readShader, stored, toasts };
+  return { audioVideo, game, readShader, save, stored, toasts };
 }
 
 test("mutes the game also when voice and video settings are changed meanwhile", async () => {
@@ -57,6 +62,21 @@ test("the game hears only the last of several volumes, and a refusal keeps what 
   expect(toasts).toEqual([
     { message: "The game has ended.", title: "Audio update failed", tone: "danger" },
   ]);
+});
+
+test("a saved mute is heard, also when a volume changed meanwhile can't be saved", async () => {
+  const { audioVideo, game, save, stored } = createAudioVideo({});
+  let volumeChanged: Promise<void> | undefined;
+  save.mockImplementationOnce(async (_section, audio) => {
+    volumeChanged = audioVideo.setEmulatorVolume(5);
+    save.mockRejectedValueOnce(new Error("The disk is full."));
+    return structuredClone(Object.assign(stored, { audio }));
+  });
+  await audioVideo.toggleAudioMuted();
+  await volumeChanged;
+  expect(game.setRunningAudioSettings).toHaveBeenCalledExactlyOnceWith(
+    expect.objectContaining({ emulatorVolume: 80, startMuted: true }),
+  );
 });
 
 test("a shader of the running game gives way to one that is saved, and can be switched off", async () => {

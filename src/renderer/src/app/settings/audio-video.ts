@@ -51,11 +51,20 @@ export class AudioVideo {
   ): Promise<void> => {
     const change = ++this.#newestAudioChange;
     const { setRunningAudioSettings, showToast } = this.#dependencies;
+    /** The last of several changes tells the game, also of those before it that were saved. */
+    const tellGame = async () => {
+      if (change !== this.#newestAudioChange) return false;
+      await setRunningAudioSettings(this.settings.current.audio);
+      return true;
+    };
     await attempt(showToast, "Audio update failed", async () => {
-      const audio = await this.settings.update("audio", changes);
-      if (change !== this.#newestAudioChange) return; // the later change tells the game
-      await setRunningAudioSettings(audio);
-      if (toast) showToast(toast);
+      try {
+        await this.settings.update("audio", changes);
+      } catch (error) {
+        await tellGame().catch(() => {});
+        throw error;
+      }
+      if ((await tellGame()) && toast) showToast(toast);
     });
   };
 

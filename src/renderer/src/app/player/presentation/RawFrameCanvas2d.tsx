@@ -2,6 +2,7 @@ import { useEffect, useRef } from "react";
 import type { FramePresentedSample } from "../frames/presentation-frame-rate.ts";
 import type { RawFrameSource } from "../frames/raw-frame-source.ts";
 import { drawNewestRawFrames } from "./newest-raw-frames.ts";
+import { useCanvasRelease } from "./useCanvasRelease.ts";
 
 interface RawFrameCanvas2dProps {
   className: string | undefined;
@@ -20,6 +21,7 @@ export function RawFrameCanvas2d({
   title,
 }: RawFrameCanvas2dProps) {
   const canvasRef = useRef<HTMLCanvasElement>(null);
+  useCanvasRelease(canvasRef);
 
   useEffect(() => {
     const canvas = canvasRef.current;

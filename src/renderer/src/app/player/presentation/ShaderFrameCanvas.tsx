@@ -6,6 +6,7 @@ import type { RawFrameSource } from "../frames/raw-frame-source.ts";
 import { ShaderFrameRenderer } from "../shaders/shader-frame-renderer.ts";
 import type { FramePresentationSize } from "./frame-size.ts";
 import { drawNewestRawFrames } from "./newest-raw-frames.ts";
+import { useCanvasRelease } from "./useCanvasRelease.ts";
 
 interface ShaderFrameCanvasProps {
   className: string | undefined;
@@ -32,6 +33,7 @@ export function ShaderFrameCanvas({
   title,
 }: ShaderFrameCanvasProps) {
   const canvasRef = useRef<HTMLCanvasElement>(null);
+  useCanvasRelease(canvasRef);
   const [renderer, setRenderer] = useState<ShaderFrameRenderer>();
   const { sessionId, transport } = frame;
 

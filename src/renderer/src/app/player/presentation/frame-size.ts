@@ -27,14 +27,21 @@ const widescreenAspectRatio = 16 / 9;
 const fallbackAspectRatio = 4 / 3;
 const framePresentationJitterTolerancePixels = 4;
 
-/** The shape of the console's screen where its frames don't have it. */
+/**
+ * The shape of the console's screen where its frames don't have it, or have it only in one of the
+ * resolutions between which its games change.
+ */
 const platformSourceAspectRatios: Partial<Record<PlatformId, number>> = {
   "3ds": 4 / 3,
   dreamcast: 4 / 3,
   gamecube: 4 / 3,
+  genesis: 320 / 224,
   n64: 4 / 3,
   ps1: 4 / 3,
+  ps2: 640 / 448,
   psp: 480 / 272,
+  saturn: 320 / 224,
+  snes: 256 / 224,
   wii: 4 / 3,
 };
 
@@ -92,7 +99,9 @@ function calculateIntegerScaledSize(
   const containerHeight = normalizeDimension(input.containerHeight);
   const frameWidth = normalizeDimension(input.frameWidth);
   const frameHeight = normalizeDimension(input.frameHeight);
-  const largestScale = Math.min(containerWidth / frameWidth, containerHeight / frameHeight);
+  // Frames with narrower pixels than the screen's shape would have don't make the picture smaller.
+  const shownWidth = Math.min(frameWidth, frameHeight * aspectRatio);
+  const largestScale = Math.min(containerWidth / shownWidth, containerHeight / frameHeight);
   const height = Math.min(containerHeight, frameHeight * Math.max(1, Math.floor(largestScale)));
   return floorSize(Math.min(containerWidth, height * aspectRatio), height);
 }

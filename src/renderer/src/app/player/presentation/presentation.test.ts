@@ -13,9 +13,19 @@ test.each([
   { ...snes, aspectRatio: "wide", scaling: "integer", size: [1000, 672] },
   { ...n64, aspectRatio: "source", scaling: "fit", size: [1000, 750] },
   { ...n64, platformId: "psp", aspectRatio: "source", scaling: "fit", size: [1000, 566] },
-  { ...snes, frameHeight: 0, aspectRatio: "source", scaling: "fit", size: [1000, 750] },
+  { ...snes, frameWidth: 512, aspectRatio: "source", scaling: "fit", size: [914, 800] },
+  { ...snes, frameWidth: 512, aspectRatio: "source", scaling: "integer", size: [768, 672] },
+  { ...snes, platformId: "gba", aspectRatio: "source", scaling: "fit", size: [914, 800] },
+  {
+    ...snes,
+    platformId: "gba",
+    frameHeight: 0,
+    aspectRatio: "source",
+    scaling: "fit",
+    size: [1000, 750],
+  },
 ] as const)(
-  "a $platformId frame, $scaling and $aspectRatio, fills $size",
+  "a $platformId frame of $frameWidth x $frameHeight, $scaling and $aspectRatio, fills $size",
   ({ aspectRatio, scaling, size, ...frame }) => {
     const container = { containerHeight: 800, containerWidth: 1000 };
     const videoSettings = { aspectRatio, scaling };
