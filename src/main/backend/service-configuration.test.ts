@@ -37,6 +37,8 @@ it.each<[NodeJS.ProcessEnv, { cheat?: string | null; metadata?: string; client?:
     cheatServiceBaseUrl: cheat,
     metadataServiceBaseUrl: metadata,
     protectedClientBaseUrl: client,
+    supportEmail: null,
+    websiteUrl: null,
   });
 });
 

@@ -14,6 +14,8 @@ export class DesktopServiceConfigurationSnapshotService {
         resolveAssetServiceBaseUrl(RETROVANE_METADATA_SERVICE_BASE_URL),
       ),
       protectedClientBaseUrl: normalizeServiceBaseUrl(resolveProtectedClientBaseUrl()),
+      supportEmail: process.env.RETROVANE_SUPPORT_EMAIL?.trim() || null,
+      websiteUrl: normalizeServiceBaseUrl(process.env.RETROVANE_WEBSITE_URL),
     };
   }
 }

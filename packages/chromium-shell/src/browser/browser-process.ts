@@ -51,6 +51,16 @@ export class BrowserProcess {
     this.#connection.browser.tell("Target.detachFromTarget", { sessionId: id });
   }
 
+  /** As Electron does, which asks nobody. Until then the page can't even name its audio devices. */
+  allowMicrophone(origin: string): void {
+    const permission = { name: "microphone" };
+    this.#connection.browser.tell("Browser.setPermission", {
+      origin,
+      permission,
+      setting: "granted",
+    });
+  }
+
   async readWindow(): Promise<Protocol.Browser.GetWindowForTargetResponse> {
     const targetId = await this.pageId;
     return this.#connection.browser.send("Browser.getWindowForTarget", { targetId });

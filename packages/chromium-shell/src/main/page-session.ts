@@ -36,6 +36,7 @@ export class PageSession extends EventEmitter<PageEvents> {
     this.#bridgeScript = bridgeScript;
     this.#questions = questions;
     this.session = this.#open();
+    browser.allowMicrophone(pageOrigin);
   }
 
   /** Completes when the page has loaded. */

@@ -1,6 +1,8 @@
-/** The base addresses of the maker's services; null where none is configured. */
+/** Where the maker and the maker's services are reached; null where nothing is configured. */
 export interface DesktopServiceConfigurationSnapshot {
   cheatServiceBaseUrl: string | null;
   metadataServiceBaseUrl: string | null;
   protectedClientBaseUrl: string | null;
+  supportEmail: string | null;
+  websiteUrl: string | null;
 }

@@ -10,6 +10,7 @@ export { Divider } from "./components/atoms/Divider/Divider.tsx";
 export { DropdownCanvas } from "./components/atoms/DropdownCanvas/DropdownCanvas.tsx";
 export { IconButton } from "./components/atoms/IconButton/IconButton.tsx";
 export { Input } from "./components/atoms/Input/Input.tsx";
+export { NumberInput } from "./components/atoms/NumberInput/NumberInput.tsx";
 export { Pill } from "./components/atoms/Pill/Pill.tsx";
 export { PixelStrip } from "./components/atoms/PixelStrip/PixelStrip.tsx";
 export { PlayButton } from "./components/atoms/PlayButton/PlayButton.tsx";

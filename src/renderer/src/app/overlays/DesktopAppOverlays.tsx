@@ -3,6 +3,7 @@ import { selectActiveSession } from "../player/frames/runner-status.ts";
 import { useApplication } from "../root/ApplicationContext.ts";
 import { AutosaveResumeModal } from "../session/AutosaveResumeModal.tsx";
 import { CloseProblemModal } from "../session/CloseProblemModal.tsx";
+import { AppSettingsModal } from "../settings/AppSettingsModal.tsx";
 import { DesktopToastPortal } from "../toasts/DesktopToastPortal.tsx";
 import { UpdateNotificationModal } from "../updates/UpdateNotificationModal.tsx";
 import { FirstRunModal } from "./FirstRunModal.tsx";
@@ -16,6 +17,7 @@ export function DesktopAppOverlays() {
   const isInLibrary = !isPlaying && !isLaunching;
   return (
     <>
+      <AppSettingsModal />
       <AutosaveResumeModal />
       <CloseProblemModal />
       {isInLibrary && <FirstRunModal />}

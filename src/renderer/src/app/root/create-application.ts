@@ -31,6 +31,7 @@ import { IntervalAutosave } from "../session/interval-autosave.ts";
 import { PlaybackSpeed } from "../session/playback-speed.ts";
 import { SaveStates } from "../session/save-states.ts";
 import { AudioVideo } from "../settings/audio-video.ts";
+import { createSettingsScreens } from "../settings/create-settings-screens.ts";
 import { SavedSettings } from "../settings/saved-settings.ts";
 import { WindowControls } from "../title-bar/window-controls.ts";
 import { createToastQueue } from "../toasts/toast-queue.ts";
@@ -136,6 +137,12 @@ export function createApplication(desktop: RetrovaneDesktopApi) {
   });
   const updates = new DesktopUpdates({ ...services, storage: pageStorage });
 
+  const settingsScreens = createSettingsScreens({
+    appSettings,
+    refreshDesktopHomeModel: home.refreshDesktopHomeModel,
+    services,
+    showToast,
+  });
   const session = new EmulatorSession({
     ...services,
     createNeutralInputState: createNeutralEmulatorInputState,
@@ -180,6 +187,7 @@ export function createApplication(desktop: RetrovaneDesktopApi) {
   });
 
   return {
+    ...settingsScreens,
     appSettings,
     audioVideo,
     cheats,

@@ -1,0 +1,105 @@
+import { desktopGameSpeeds } from "@retrovane/shared/settings";
+import { Gauge, Save, WandSparkles } from "lucide-react";
+import { FormRow, NumberInput, SettingsSection } from "../../../ui-kit/index.ts";
+import { SelectRow, SwitchRow } from "../SettingRows.tsx";
+import { useAppSettingsSection } from "../useAppSettingsSection.ts";
+
+const resumeBehaviors = [
+  { label: "Ask first", value: "askFirst" },
+  { label: "Always resume", value: "always" },
+] as const;
+
+const autosaveTimings = [
+  { label: "On exit only", value: "exitOnly" },
+  { label: "Every interval", value: "intervalOnly" },
+  { label: "Exit + interval", value: "exitAndInterval" },
+] as const;
+
+const gameSpeeds = desktopGameSpeeds.map((value) => ({ label: value.replace(/^0/, ""), value }));
+
+export function GameplaySettingsPage() {
+  const [gameplay, change] = useAppSettingsSection("gameplay", "Gameplay settings");
+  const { autosaveEnabled } = gameplay;
+  const canResume = autosaveEnabled && gameplay.resumeFromAutosave;
+  return (
+    <>
+      <SettingsSection
+        icon={<Save size={17} />}
+        title="Autosave & Resume"
+        description="Default save behavior for every game unless a ROM overrides it later."
+      >
+        <SwitchRow
+          label="Autosave"
+          hint="Keep a managed rolling save that can be resumed later."
+          value={autosaveEnabled}
+          onChange={(on) => change({ autosaveEnabled: on })}
+        />
+        <SwitchRow
+          label="Resume from autosave"
+          hint="Offer the latest autosave when launching a game."
+          disabled={!autosaveEnabled}
+          value={canResume}
+          onChange={(resumeFromAutosave) => change({ resumeFromAutosave })}
+        />
+        <SelectRow
+          label="Resume behavior"
+          hint="Ask first keeps launch explicit; always resume jumps straight back in."
+          disabled={!canResume}
+          options={resumeBehaviors}
+          value={gameplay.resumeBehavior}
+          onChange={(resumeBehavior) => change({ resumeBehavior })}
+        />
+        <SelectRow
+          label="Autosave timing"
+          hint="Choose whether autosave only happens on exit or also during play."
+          disabled={!autosaveEnabled}
+          options={autosaveTimings}
+          value={gameplay.autosaveTiming}
+          onChange={(autosaveTiming) => change({ autosaveTiming })}
+        />
+        <FormRow
+          label="Autosave interval"
+          hint="Used when interval autosaves are enabled."
+          control={
+            <>
+              <NumberInput
+                aria-label="Autosave interval"
+                disabled={!autosaveEnabled || gameplay.autosaveTiming === "exitOnly"}
+                min={15}
+                step={15}
+                value={gameplay.autosaveIntervalSeconds}
+                onCommit={(seconds) => change({ autosaveIntervalSeconds: Math.max(15, seconds) })}
+              />
+              seconds
+            </>
+          }
+        />
+      </SettingsSection>
+      <SettingsSection
+        icon={<Gauge size={17} />}
+        title="Session Startup"
+        description="Defaults for game launch behavior that are not core-specific."
+      >
+        <SelectRow
+          label="Default game speed"
+          hint="Speed used when a game starts."
+          options={gameSpeeds}
+          value={gameplay.defaultGameSpeed}
+          onChange={(defaultGameSpeed) => change({ defaultGameSpeed })}
+        />
+      </SettingsSection>
+      <SettingsSection
+        icon={<WandSparkles size={17} />}
+        title="Cheats"
+        description="Cheat activation defaults for titles that have saved cheat selections."
+      >
+        <SwitchRow
+          label="Applied cheats start enabled"
+          hint="Saved checked cheats become active when the game starts."
+          value={gameplay.appliedCheatsStartEnabled}
+          onChange={(appliedCheatsStartEnabled) => change({ appliedCheatsStartEnabled })}
+        />
+      </SettingsSection>
+    </>
+  );
+}
