@@ -54,7 +54,10 @@ export function AppSettingsModal() {
 }
 
 function AppSettingsSidebar() {
-  const { settingsDialog } = useApplication();
+  const { appSettings, settingsDialog } = useApplication();
+  const hasServices = useStore(appSettings.store, ({ settings }) =>
+    Object.values(settings.services).includes(true),
+  );
   const pageId = useStore(settingsDialog.store, (state) => state.pageId);
   const appVersion = useStore(settingsDialog.store, (state) => state.appVersion);
   return (
@@ -65,6 +68,7 @@ function AppSettingsSidebar() {
             <NavItem
               key={id}
               active={id === pageId}
+              count={id === "services" && hasServices ? "On" : undefined}
               icon={<Icon size={14} />}
               label={label}
               onClick={() => settingsDialog.selectPage(id)}
