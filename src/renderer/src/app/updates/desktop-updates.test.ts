@@ -6,6 +6,8 @@ const storage = new Map<string, string>();
 const serviceAddresses = {
   cheatServiceBaseUrl: null,
   metadataServiceBaseUrl: null,
+  supportEmail: null,
+  websiteUrl: null,
   protectedClientBaseUrl: "https://client.example" as string | null,
 };
 
