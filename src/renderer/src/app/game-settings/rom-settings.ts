@@ -138,9 +138,9 @@ export class RomSettings {
     const { deleting, saving } = this.store.getState();
     if (saving || deleting) return;
     this.store.setState({ saving: true });
-    const isSaved = await this.#attempt("Could not save ROM settings", () =>
-      this.#write((game) => createRomSettingsDraft(game, this.store.getState().edits)),
-    );
+    const isSaved = await this.#attempt("Could not save ROM settings", async () => {
+      await this.#write((game) => createRomSettingsDraft(game, this.store.getState().edits));
+    });
     this.store.setState({ saving: false });
     if (isSaved) this.#dependencies.close();
   };
@@ -287,16 +287,18 @@ export class RomSettings {
     this.store.setState((state) => ({ edits: { ...state.edits, ...edits } }));
   }
 
-  #keepEdits(isKept: (field: string, value: unknown) => boolean): void {
+  #keepEdits(isKept: (field: keyof RomSettingsEdits, value: unknown) => boolean): void {
     this.store.setState(({ edits }) => ({
       edits: Object.fromEntries(
-        Object.entries(edits).filter(([field, value]) => isKept(field, value)),
+        Object.entries(edits).filter(([field, value]) =>
+          isKept(field as keyof RomSettingsEdits, value),
+        ),
       ),
     }));
   }
 
   async #applyLookup(update: LibraryGameMetadataPayload, before: LibraryGame): Promise<void> {
-    await this.#write((game) => {
+    const stored = await this.#write((game) => {
       if (update.systemId && update.systemId !== game.systemId) {
         throw new Error("The console changed while this ran. Refresh again.");
       }
@@ -304,10 +306,9 @@ export class RomSettings {
       this.store.setState({ aboutExpanded: false, edits: news });
       return createRomSettingsDraft(game, news);
     });
-    const stored = new Map<string, unknown>(Object.entries(update));
-    this.#keepEdits((field, value) => value !== stored.get(field));
+    this.#keepEdits((field, value) => value !== stored[field]);
     this.store.setState({
-      metadataApplyMessage: update.coverAssetUrl
+      metadataApplyMessage: stored.coverAssetUrl
         ? "Applied title, about, genres, and cover artwork."
         : "Applied title, about, and genres. The metadata response did not provide usable artwork.",
     });
@@ -330,14 +331,18 @@ export class RomSettings {
     }
   }
 
-  /** Changes what is stored now, of which the page may not have heard yet. */
-  #write(change: (game: LibraryGame) => LibraryGameMetadataPayload): Promise<void> {
+  /** Changes what is stored now, of which the page may not have heard yet; gives what it stored. */
+  #write(
+    change: (game: LibraryGame) => LibraryGameMetadataPayload,
+  ): Promise<LibraryGameMetadataPayload> {
     const { getLibrarySnapshot, inTurn, library } = this.#dependencies;
     return inTurn(async () => {
       const { libraryGames } = await getLibrarySnapshot();
       const game = libraryGames.find(({ id }) => id === this.#id);
       if (!game) throw new Error("This game is no longer in your library.");
-      await library.applyRomSettingsDraft(change(game));
+      const changed = change(game);
+      await library.applyRomSettingsDraft(changed);
+      return changed;
     });
   }
 

@@ -1,4 +1,5 @@
 import { useStore } from "zustand";
+import { RomSettingsModal } from "../game-settings/index.ts";
 import { selectActiveSession } from "../player/frames/runner-status.ts";
 import { useApplication } from "../root/ApplicationContext.ts";
 import { AutosaveResumeModal } from "../session/AutosaveResumeModal.tsx";
@@ -17,6 +18,7 @@ export function DesktopAppOverlays() {
   const isInLibrary = !isPlaying && !isLaunching;
   return (
     <>
+      {isInLibrary && <RomSettingsModal />}
       <AppSettingsModal />
       <AutosaveResumeModal />
       <CloseProblemModal />
