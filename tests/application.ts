@@ -10,6 +10,13 @@ import { findCoreBundleDirectory } from "../scripts/system-tools.ts";
 
 const root = path.dirname(import.meta.dirname);
 
+/** No test speaks to the maker's services, wherever a developer's own settings may lead. */
+const noServices = {
+  RETROVANE_CHEAT_SERVICE_BASE_URL: "",
+  RETROVANE_METADATA_SERVICE_BASE_URL: "",
+  RETROVANE_PROTECTED_CLIENT_BASE_URL: "",
+};
+
 export async function createProfileRoot(): Promise<string> {
   return mkdtemp(path.join(tmpdir(), "retrovane-profiles-"));
 }
@@ -55,6 +62,7 @@ export class RunningApplication {
           RETROVANE_CORE_BUNDLE_DIR: findCoreBundleDirectory() ?? "",
           RETROVANE_DESKTOP_PROFILE: profile,
           RETROVANE_DESKTOP_PROFILE_ROOT: profileRoot,
+          ...noServices,
           ...environment,
         },
       },

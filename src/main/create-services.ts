@@ -10,7 +10,9 @@ import { createSessionMedia } from "./library/create-session-media.ts";
 import { DesktopManagedLibraryPathResolver } from "./library/managed/managed-library-paths.ts";
 import { DesktopGameplayPowerSaveBlocker } from "./power/gameplay-power-save-blocker.ts";
 import { createRunnerProcessManager } from "./runner/create-runner-process-manager.ts";
+import { createServiceAccess } from "./security/create-service-access.ts";
 import { createDesktopSettings } from "./settings/create-settings.ts";
+import { TelemetryPlayMetricsFailureReporter } from "./telemetry/play-telemetry.ts";
 
 export type DesktopServices = ReturnType<typeof createDesktopServices>;
 
@@ -22,21 +24,26 @@ export function createDesktopServices() {
   const platforms = filterDesktopPlatformDescriptorsForRuntime(defaultPlatformDescriptors, process);
   const desktopManagedLibraryPathResolver = new DesktopManagedLibraryPathResolver();
   const settings = createDesktopSettings();
+  const desktopServiceConfigurationSnapshotService =
+    new DesktopServiceConfigurationSnapshotService();
+  const serviceAccess = createServiceAccess(desktopServiceConfigurationSnapshotService);
   const library = createDesktopLibrary(
     desktopManagedLibraryPathResolver,
     settings.desktopSettingsFile,
     platforms,
+    new TelemetryPlayMetricsFailureReporter(serviceAccess.desktopTelemetryService),
   );
   const sessionMedia = createSessionMedia(desktopManagedLibraryPathResolver);
   return {
     ...createDesktopBios(desktopManagedLibraryPathResolver),
+    ...serviceAccess,
     ...settings,
     ...sessionMedia,
     desktopArtworkAssetImporter: new DesktopArtworkAssetImporter(desktopManagedLibraryPathResolver),
     desktopLibrarySnapshotService: library.snapshotService,
     desktopGameplayPowerSaveBlocker: new DesktopGameplayPowerSaveBlocker(),
     desktopManagedLibraryPathResolver,
-    desktopServiceConfigurationSnapshotService: new DesktopServiceConfigurationSnapshotService(),
+    desktopServiceConfigurationSnapshotService,
     library,
     runnerProcessManager: createRunnerProcessManager(
       desktopManagedLibraryPathResolver,

@@ -2,10 +2,17 @@ import { idleClipCaptureStatusSnapshot } from "@retrovane/shared/emulation";
 import type { DesktopServices } from "../create-services.ts";
 import { keepClips, keepClipsAtQuit } from "../library/clips/clip-capture.ts";
 import { updateDesktopSentryRunnerScope } from "../observability/crash-reporting.ts";
+import { recordPlay } from "../telemetry/play-telemetry.ts";
 
 /** What the back end does on its own account, from its start to its end. */
 export function startBackgroundWork(services: DesktopServices): void {
-  const { desktopClipCaptureStatusService, library, runnerProcessManager } = services;
+  const {
+    desktopClipCaptureStatusService,
+    desktopTelemetryService,
+    library,
+    runnerProcessManager,
+  } = services;
+  desktopTelemetryService.recordEvent("app_launch", { launchSource: "main-process" });
   library.directoryService
     .ensureReady()
     .catch((error) => console.error("Failed to prepare managed library directories.", error));
@@ -20,4 +27,5 @@ export function startBackgroundWork(services: DesktopServices): void {
     if (!status.activeSession)
       desktopClipCaptureStatusService.update(idleClipCaptureStatusSnapshot);
   });
+  recordPlay(runnerProcessManager, desktopTelemetryService);
 }

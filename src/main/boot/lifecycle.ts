@@ -55,7 +55,8 @@ async function start(services: DesktopServices): Promise<void> {
     services.desktopGameplayPowerSaveBlocker.handleRunnerStatusSnapshot(status),
   );
   services.runnerProcessManager.startIfPresent();
-  await openMainWindow(services);
+  const window = await openMainWindow(services);
+  window.once("show", () => services.secretStorage.open());
   // One after another, or two clicks at once would open two windows.
   let lastActivation = Promise.resolve();
   app.on("activate", () => {

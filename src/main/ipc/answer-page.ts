@@ -1,5 +1,6 @@
 import type { DesktopIpcFamily } from "@retrovane/shared/ipc";
 import type { DesktopServices } from "../create-services.ts";
+import { createAccountHandlers } from "./account-handlers.ts";
 import { createApplicationHandlers } from "./application-handlers.ts";
 import { createBiosHandlers } from "./bios-handlers.ts";
 import { createClipHandlers } from "./clip-handlers.ts";
@@ -12,21 +13,14 @@ import { createSettingsHandlers } from "./settings-handlers.ts";
 import { createWindowHandlers } from "./window-handlers.ts";
 
 /** Their services are still to come. */
-type WaitingFamily =
-  | "backup"
-  | "cheats"
-  | "crashReporting"
-  | "feedback"
-  | "gamerTag"
-  | "metadata"
-  | "netplay"
-  | "updateCheck";
+type WaitingFamily = "backup" | "cheats" | "crashReporting" | "gamerTag" | "metadata" | "netplay";
 
 /** Answers everything that the page may ask; a family without its answers doesn't compile. */
 export function answerPage(services: DesktopServices): void {
   const handlers: {
     [Family in Exclude<DesktopIpcFamily, WaitingFamily>]: PageRequestHandlers<Family>;
   } = {
+    ...createAccountHandlers(services),
     application: createApplicationHandlers(services),
     bios: createBiosHandlers(services),
     clips: createClipHandlers(services),

@@ -25,6 +25,7 @@ const snapshotService = { initializeWatching: async () => {}, subscribeToChanges
 const services = {
   desktopClipCaptureStatusService: new DesktopClipCaptureStatusService(),
   desktopLibrarySnapshotService: snapshotService,
+  desktopTelemetryService: { recordEvent: () => {} },
   library: {
     directoryService: { ensureReady: async () => {} },
     playMetricsTracker: { handleRunnerStatusSnapshot },

@@ -13,6 +13,7 @@ import { DesktopLibraryGamePlayMetricsFile } from "./play-metrics/play-metrics-f
 import {
   ConsolePlayMetricsFailureReporter,
   DesktopPlayMetricsTracker,
+  type PlayMetricsFailureReporter,
 } from "./play-metrics/play-metrics-tracker.ts";
 import { DesktopLibraryGameLaunchPreferencesFile } from "./preferences/launch-preferences-file.ts";
 import { DesktopLibraryScanner } from "./scan/library-scanner.ts";
@@ -29,6 +30,7 @@ export function createDesktopLibrary(
   pathResolver: DesktopManagedLibraryPathResolver,
   settingsFile: DesktopSettingsFile,
   platforms: readonly PlatformDescriptor[],
+  playMetricsFailureReporter: PlayMetricsFailureReporter = new ConsolePlayMetricsFailureReporter(),
 ) {
   const records = {
     discSetFile: new DesktopLibraryGameDiscSetFile(pathResolver),
@@ -63,7 +65,7 @@ export function createDesktopLibrary(
   const playMetricsTracker = new DesktopPlayMetricsTracker(
     records.playMetricsFile,
     changes,
-    new ConsolePlayMetricsFailureReporter(),
+    playMetricsFailureReporter,
   );
   const directoryService = new DesktopManagedLibraryDirectoryService(pathResolver);
   return {

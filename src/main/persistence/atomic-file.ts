@@ -6,6 +6,8 @@ export interface AtomicWriteOptions {
   /** Keep the previous content under the same name with ".bak" appended. */
   backup?: boolean;
   encoding?: BufferEncoding;
+  /** Who may read and write the new file. */
+  mode?: number;
 }
 
 /** The file holds either its old or its complete new content at every moment. */
@@ -14,9 +16,13 @@ export async function writeFileAtomically(
   data: string | Uint8Array,
   options: AtomicWriteOptions | BufferEncoding = {},
 ): Promise<void> {
-  const { backup = true, encoding } = typeof options === "string" ? { encoding: options } : options;
+  const {
+    backup = true,
+    encoding,
+    mode,
+  }: AtomicWriteOptions = typeof options === "string" ? { encoding: options } : options;
   await replaceFileAtomically(filePath, async (temporaryPath) => {
-    await writeToDisk(temporaryPath, data, encoding);
+    await writeToDisk(temporaryPath, data, encoding, mode);
     if (backup) await copyFile(filePath, createBackupFilePath(filePath)).catch(() => {});
   });
 }
@@ -59,6 +65,25 @@ export async function readJsonFile(filePath: string): Promise<unknown> {
   return JSON.parse(await readFile(filePath, "utf8"));
 }
 
+/**
+ * The stored value, else its backup; nothing when neither is there and whole. Fails when a file can't
+ * be read for now: that says nothing about what is in it.
+ */
+export async function readJsonFileWithBackup(filePath: string): Promise<unknown> {
+  for (const candidate of [filePath, createBackupFilePath(filePath)]) {
+    try {
+      return await readJsonFile(candidate);
+    } catch (error) {
+      if (!isMissingOrBroken(error)) throw error;
+    }
+  }
+  return undefined;
+}
+
+export function isMissingOrBroken(error: unknown): boolean {
+  return error instanceof SyntaxError || (error as NodeJS.ErrnoException).code === "ENOENT";
+}
+
 function isJsonFile(filePath: string): Promise<boolean> {
   return readJsonFile(filePath).then(
     () => true,
@@ -74,8 +99,9 @@ async function writeToDisk(
   filePath: string,
   data: string | Uint8Array,
   encoding: BufferEncoding | undefined,
+  mode?: number,
 ): Promise<void> {
-  const file = await open(filePath, "w");
+  const file = await open(filePath, "w", mode);
   try {
     await file.writeFile(data, encoding);
     await file.sync();

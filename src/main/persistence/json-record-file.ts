@@ -2,9 +2,21 @@ import { stat } from "node:fs/promises";
 import { setImmediate } from "node:timers/promises";
 import { isRecord } from "../settings/members.ts";
 import { letOthersRun } from "../slices.ts";
-import { createBackupFilePath, readJsonFile, writeJsonFileAtomically } from "./atomic-file.ts";
+import {
+  createBackupFilePath,
+  isMissingOrBroken,
+  readJsonFile,
+  writeJsonFileAtomically,
+} from "./atomic-file.ts";
 
 const unfinishedUpdates = new Set<Promise<unknown>>();
+
+/** The application ends only once this has. It gives a promise that never fails. */
+export function finishBeforeEnd(update: Promise<unknown>): Promise<unknown> {
+  const end: Promise<unknown> = update.catch(() => {}).then(() => unfinishedUpdates.delete(end));
+  unfinishedUpdates.add(end);
+  return end;
+}
 
 /** For the end of the application, which would drop what isn't written yet. */
 export async function finishRecordUpdates(): Promise<void> {
@@ -60,9 +72,7 @@ export class JsonRecordFile<Content extends object> {
       if (changed !== current) await this.write(changed);
       return changed;
     });
-    const end: Promise<unknown> = update.catch(() => {}).then(() => unfinishedUpdates.delete(end));
-    unfinishedUpdates.add(end);
-    this.updates = end;
+    this.updates = finishBeforeEnd(update);
     return update;
   }
 
@@ -97,8 +107,4 @@ export class JsonRecordFile<Content extends object> {
     const status = await stat(this.filePath).catch(() => undefined);
     return status && [status.ino, status.size, status.mtimeMs, status.ctimeMs].join();
   }
-}
-
-function isMissingOrBroken(error: unknown): boolean {
-  return error instanceof SyntaxError || (error as NodeJS.ErrnoException).code === "ENOENT";
 }

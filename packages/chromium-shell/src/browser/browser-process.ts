@@ -40,6 +40,12 @@ export class BrowserProcess {
     this.pageId = this.#findPage();
   }
 
+  /** Such as "140.0.7339.80". */
+  async readVersion(): Promise<string | undefined> {
+    const { product } = await this.#connection.browser.send("Browser.getVersion");
+    return product.split("/")[1];
+  }
+
   async openPageSession(): Promise<DevToolsSession> {
     const targetId = await this.pageId;
     const { browser } = this.#connection;

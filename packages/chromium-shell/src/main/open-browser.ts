@@ -32,12 +32,18 @@ export async function openBrowser(look: BrowserWindowLook): Promise<BrowserProce
   if (isDark(look.backgroundColor)) switches.push("--force-dark-mode");
   if (look.isFullScreen) switches.push("--start-fullscreen");
   if (process.getuid?.() === 0) switches.push("--no-sandbox");
-  return new BrowserProcess({
+  const browser = new BrowserProcess({
     program,
     switches,
     startPage,
     environment: createThemeEnvironment(profileFolder, look.backgroundColor),
   });
+  // Where Electron has it, too.
+  browser.readVersion().then(
+    (chrome) => Object.assign(process.versions, { chrome }),
+    () => {},
+  );
+  return browser;
 }
 
 /** Cookies don't tell ports apart: at any other port the host would give the token away. */

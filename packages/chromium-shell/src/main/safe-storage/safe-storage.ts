@@ -7,43 +7,52 @@ const keyLength = 32;
 const nonceLength = 12;
 const tagLength = 16;
 
-let knownKey: Buffer | undefined;
+let key: Promise<Buffer> | undefined;
 
 /** One random key lies in the system's keyring; what it encrypts may lie anywhere. */
 export const safeStorage: Pick<
   SafeStorage,
-  "isEncryptionAvailable" | "encryptString" | "decryptString"
+  "isAsyncEncryptionAvailable" | "encryptStringAsync" | "decryptStringAsync"
 > = {
-  isEncryptionAvailable: () => findKey() !== null,
+  isAsyncEncryptionAvailable: () =>
+    findKey().then(
+      () => true,
+      () => false,
+    ),
 
-  encryptString(text) {
+  async encryptStringAsync(text) {
     const nonce = randomBytes(nonceLength);
-    const cipher = createCipheriv(algorithm, requireKey(), nonce);
+    const cipher = createCipheriv(algorithm, await findKey(), nonce);
     const encrypted = Buffer.concat([cipher.update(text, "utf8"), cipher.final()]);
     return Buffer.concat([nonce, cipher.getAuthTag(), encrypted]);
   },
 
-  decryptString(encrypted) {
+  async decryptStringAsync(encrypted) {
     const nonce = encrypted.subarray(0, nonceLength);
     const tagEnd = nonceLength + tagLength;
-    const decipher = createDecipheriv(algorithm, requireKey(), nonce);
+    const decipher = createDecipheriv(algorithm, await findKey(), nonce);
     decipher.setAuthTag(encrypted.subarray(nonceLength, tagEnd));
-    return decipher.update(encrypted.subarray(tagEnd), undefined, "utf8") + decipher.final("utf8");
+    const text = decipher.update(encrypted.subarray(tagEnd), undefined, "utf8");
+    return { result: text + decipher.final("utf8"), shouldReEncrypt: false };
   },
 };
 
-function findKey(): Buffer | null {
-  if (!knownKey) {
-    if (!keyring.has()) keyring.store(randomBytes(keyLength).toString("base64"));
-    const key = Buffer.from(keyring.read(), "base64");
-    if (key.length !== keyLength) return null;
-    knownKey = key;
+/** Asks the keyring once; again only after a failure, such as a password that wasn't given. */
+function findKey(): Promise<Buffer> {
+  if (!key) {
+    key = loadKey();
+    key.catch(() => {
+      key = undefined;
+    });
   }
-  return knownKey;
+  return key;
 }
 
-function requireKey(): Buffer {
-  const key = findKey();
-  if (!key) throw new Error("Encryption is not available.");
-  return key;
+async function loadKey(): Promise<Buffer> {
+  if ((await keyring.find()) === null) {
+    await keyring.store(randomBytes(keyLength).toString("base64"));
+  }
+  const found = Buffer.from((await keyring.find()) ?? "", "base64");
+  if (found.length !== keyLength) throw new Error("The keyring holds no key.");
+  return found;
 }

@@ -1,0 +1,45 @@
+import { safeStorage } from "electron";
+
+const protectedMark = "protected:";
+
+/** The system's own protection for secrets, by way of the user's keyring. */
+export class SecretStorage {
+  #open = () => {};
+  readonly #opened = new Promise<void>((resolve) => {
+    this.#open = resolve;
+  });
+
+  /**
+   * Until this is called, everybody waits who has a secret to store or to read: the keyring may ask
+   * for a password, which must not stand between the user and the window.
+   */
+  open(): void {
+    this.#open();
+  }
+
+  async isAvailable(): Promise<boolean> {
+    await this.#opened;
+    return safeStorage.isAsyncEncryptionAvailable();
+  }
+
+  async protect(secret: string): Promise<string> {
+    return protectedMark + (await safeStorage.encryptStringAsync(secret)).toString("base64");
+  }
+
+  isProtected(stored: string): boolean {
+    return stored.startsWith(protectedMark);
+  }
+
+  /** Null when the system's key doesn't open it. Fails while that key can't be had. */
+  async reveal(stored: string): Promise<string | null> {
+    if (!this.isProtected(stored)) return stored;
+    if (!(await this.isAvailable())) {
+      throw new Error("Your system's password store is locked. Unlock it, then try again.");
+    }
+    const sealed = Buffer.from(stored.slice(protectedMark.length), "base64");
+    return safeStorage.decryptStringAsync(sealed).then(
+      ({ result }) => result,
+      () => null,
+    );
+  }
+}
