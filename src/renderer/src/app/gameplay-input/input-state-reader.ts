@@ -232,6 +232,6 @@ function resolveKeyboardPlayerIndexes(settings: DesktopControllerSettingsSnapsho
   return assigned.length > 0 ? assigned : [0];
 }
 
-function normalizeSensitivity(value: number | undefined, fallback: number): number {
+export function normalizeSensitivity(value: number | undefined, fallback: number): number {
   return value !== undefined && Number.isFinite(value) ? clamp(value, 0.5, 1.5) : fallback;
 }

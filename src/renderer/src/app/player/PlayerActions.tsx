@@ -4,7 +4,6 @@ import type { MouseEvent, ReactNode } from "react";
 import { useStore } from "zustand";
 import { IconButton } from "../../ui-kit/index.ts";
 import { useApplication } from "../root/ApplicationContext.ts";
-import { togglePause } from "../root/toggle-pause.ts";
 import styles from "./PlayerPanel.module.css";
 
 interface ActionProps {
@@ -73,7 +72,7 @@ export function PlayerActions({ session }: { session: RunnerActiveSession }) {
       <Action
         {...(isPaused ? { name: "Resume game", title: "Resume" } : menu)}
         className={isRecording ? styles.recordingMenu : undefined}
-        onPress={() => togglePause(application.session, session)}
+        onPress={() => application.pauseMenuActions.togglePauseMenu()}
       >
         {isPaused ? <Play {...icon} /> : <Menu {...icon} />}
       </Action>

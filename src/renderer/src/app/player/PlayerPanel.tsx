@@ -3,6 +3,7 @@ import { Gamepad2 } from "lucide-react";
 import { type FocusEvent, useCallback, useEffect, useState } from "react";
 import { useStore } from "zustand";
 import { classNames, GameStreamSurface } from "../../ui-kit/index.ts";
+import { useIsPauseMenuVisible } from "../pause-menu/DesktopGameplayToolsPortal.tsx";
 import { useApplication } from "../root/ApplicationContext.ts";
 import { GameFrame } from "./GameFrame.tsx";
 import { PlayerActions } from "./PlayerActions.tsx";
@@ -14,6 +15,7 @@ const actionsHideDelayMs = 2200;
 export function PlayerPanel({ session }: { session: RunnerActiveSession }) {
   const { clips, runnerStatus } = useApplication();
   const { sessionId, title } = session;
+  const isMenuVisible = useIsPauseMenuVisible();
   const isRecording = useStore(clips.store, ({ status }) => status.manualRecordingActive);
   const hasFrame = useStore(
     runnerStatus.store,
@@ -40,6 +42,7 @@ export function PlayerPanel({ session }: { session: RunnerActiveSession }) {
     <main
       className={styles.panel}
       aria-label={title}
+      inert={isMenuVisible}
       onMouseMove={showActions}
       onFocus={noteFocus}
       onBlur={noteFocus}

@@ -3,6 +3,7 @@ import { AppBody, AppShell } from "../../ui-kit/index.ts";
 import { FirstPage } from "../first-page/FirstPage.tsx";
 import { DesktopLoadingShell } from "../home/DesktopLoadingShell.tsx";
 import { DesktopAppOverlays } from "../overlays/DesktopAppOverlays.tsx";
+import { DesktopGameplayToolsPortal } from "../pause-menu/DesktopGameplayToolsPortal.tsx";
 import { useSmoothWheelScroll } from "../smooth-scroll/useSmoothWheelScroll.ts";
 import { DesktopTitleBar } from "../title-bar/DesktopTitleBar.tsx";
 import { useApplication } from "./ApplicationContext.ts";
@@ -19,6 +20,7 @@ export function App() {
       }
     >
       <AppBody>{hasLibrary ? <FirstPage /> : <DesktopLoadingShell />}</AppBody>
+      <DesktopGameplayToolsPortal />
       {hasLibrary && <DesktopAppOverlays />}
     </AppShell>
   );

@@ -2,10 +2,13 @@ import type { RetrovaneDesktopApi } from "@retrovane/shared/ipc";
 import {
   defaultDesktopAppSettingsSnapshot,
   defaultDesktopAudioVideoSettingsSnapshot,
+  desktopGameSpeeds,
 } from "@retrovane/shared/settings";
 import { isKeyTakenByLayer } from "../../ui-kit/index.ts";
+import { ControllerAssignments } from "../controllers/controller-assignments.ts";
 import { ControllerInputProfile } from "../controllers/controller-input-profile.ts";
 import { BrowserControllerRepository } from "../controllers/controller-repository.ts";
+import { TemporaryCoreMappings } from "../controllers/temporary-core-mappings.ts";
 import { RomSettingsDialog } from "../game-settings/rom-settings-dialog.ts";
 import { createNeutralEmulatorInputState } from "../gameplay-input/emulator-input-state.ts";
 import { readConnectedPads } from "../gameplay-input/gamepads.ts";
@@ -17,6 +20,11 @@ import { Library } from "../library/library.ts";
 import { ClipLibrary } from "../media/clip-library.ts";
 import { ScreenshotLibrary } from "../media/screenshot-library.ts";
 import { DesktopModals } from "../overlays/desktop-modals.ts";
+import { PanelActions } from "../pause-menu/panels/panel-actions.ts";
+import { createPanelKeys } from "../pause-menu/panels/panel-keys.ts";
+import { PauseMenu } from "../pause-menu/pause-menu.ts";
+import { PauseMenuActions } from "../pause-menu/pause-menu-actions.ts";
+import { createNoSharedRoom } from "../pause-menu/shared-room.ts";
 import { createPresentationFrameRate } from "../player/frames/presentation-frame-rate.ts";
 import {
   createRunnerStatusController,
@@ -36,7 +44,6 @@ import { SavedSettings } from "../settings/saved-settings.ts";
 import { WindowControls } from "../title-bar/window-controls.ts";
 import { createToastQueue } from "../toasts/toast-queue.ts";
 import { DesktopUpdates } from "../updates/desktop-updates.ts";
-import { togglePause } from "./toggle-pause.ts";
 
 export type Application = ReturnType<typeof createApplication>;
 
@@ -83,24 +90,36 @@ export function createApplication(desktop: RetrovaneDesktopApi) {
   const screenshots = new ScreenshotLibrary({ ...services, showToast });
 
   const inSession = { ...services, getActiveSession, showToast };
-  const openPanel = () => {}; // the pause menu's, once there is one
-  const saveStates = new SaveStates({ ...inSession, openSaveStatesPanel: openPanel });
+  const pauseMenu = new PauseMenu();
+  const room = createNoSharedRoom();
+  const saveStates = new SaveStates({
+    ...inSession,
+    openSaveStatesPanel: () => pauseMenu.openPanel("saveStates"),
+  });
   const intervalAutosave = new IntervalAutosave({
     getActiveSession,
     loadAppSettings,
     saveStates,
     showToast,
   });
-  const cheats = new Cheats({ ...inSession, openCheatsPanel: openPanel });
-  const discControl = new DiscControl({ ...inSession, openDiscControlPanel: openPanel });
-  const playbackSpeed = new PlaybackSpeed({ ...inSession, openPlaybackSpeedPanel: openPanel });
+  const cheats = new Cheats({ ...inSession, openCheatsPanel: () => {} }); // once the menu has one
+  const discControl = new DiscControl({
+    ...inSession,
+    openDiscControlPanel: () => pauseMenu.openPanel("disc"),
+  });
+  const playbackSpeed = new PlaybackSpeed({
+    ...inSession,
+    openPlaybackSpeedPanel: (speed) =>
+      pauseMenu.openPanel("speed", desktopGameSpeeds.indexOf(speed)),
+  });
 
   const controllerRepository = new BrowserControllerRepository(
     services.getNativeControllerMetadata,
   );
+  const temporaryCoreMappings = new TemporaryCoreMappings(getActiveSession);
   const controllers = new ControllerInputProfile({
     getActivePlatformId: () => getActiveSession()?.platformId ?? null,
-    getTemporaryCoreMappingOverrides: () => [],
+    getTemporaryCoreMappingOverrides: () => temporaryCoreMappings.store.getState().overrides,
     loadControllerSettings: services.loadControllerSettings,
     loadControllerState: () => controllerRepository.loadControllerState(),
     loadInputMappingProfile: services.loadInputMappingProfile,
@@ -160,14 +179,41 @@ export function createApplication(desktop: RetrovaneDesktopApi) {
     updatePlaybackSpeed: playbackSpeed.syncPlaybackSpeed,
   });
 
+  const controllerAssignments = new ControllerAssignments({
+    ...services,
+    getConnectedControllers: () => controllers.store.getState().connectedControllers,
+    refreshControllerState: controllers.refreshControllerState,
+    refreshInputMappingProfile: () => controllers.refreshInputMappingProfile(),
+    showToast,
+  });
+  const inMenu = {
+    ...inSession,
+    audioVideo,
+    discControl,
+    pauseMenu,
+    playbackSpeed,
+    room,
+    saveStates,
+  };
+  const panelActions = new PanelActions({
+    ...inMenu,
+    getLibraryGame: (gameId) =>
+      home.store.getState().desktopHomeModel?.libraryGames.find(({ id }) => id === gameId),
+    updateLibraryGameLaunchPreferences: library.updateLibraryGameLaunchPreferences,
+  });
+  const panelKeys = { ...inMenu, controllerAssignments, controllers, panelActions };
+  const pauseMenuActions = new PauseMenuActions({
+    ...inMenu,
+    getPanelKeys: (panelId, activeSession) => createPanelKeys(panelId, activeSession, panelKeys),
+    refreshControllerState: controllers.refreshControllerState,
+    screenshots,
+    session,
+  });
   const pointerInput = new PointerInput();
   const gameplayInput = new GameplayInput({
     isKeyTaken: isKeyTakenByLayer,
-    isPauseMenuVisible: () => false,
-    onPressedMenuActions: ({ actions }) => {
-      const isToggled = actions.some((it) => it.pressed && it.actionId === "toggleMenu");
-      if (isToggled) togglePause(session, getActiveSession());
-    },
+    isPauseMenuVisible: pauseMenuActions.isMenuVisible,
+    onPressedMenuActions: pauseMenuActions.dispatchPressedMenuActions,
     readPads: readConnectedPads,
     readPointerState: pointerInput.readPointerState,
     setEmulatorInputState: services.setEmulatorInputState,
@@ -192,6 +238,7 @@ export function createApplication(desktop: RetrovaneDesktopApi) {
     audioVideo,
     cheats,
     clips,
+    controllerAssignments,
     controllers,
     discControl,
     frameRate,
@@ -201,14 +248,19 @@ export function createApplication(desktop: RetrovaneDesktopApi) {
     intervalAutosave,
     library,
     modals,
+    panelActions,
+    pauseMenu,
+    pauseMenuActions,
     playbackSpeed,
     pointerInput,
     romSettings,
+    room,
     runnerStatus,
     saveStates,
     screenshots,
     services,
     session,
+    temporaryCoreMappings,
     toasts,
     updates,
     windowControls: new WindowControls(services),

@@ -12,6 +12,7 @@ export function followSession({
   pointerInput,
   runnerStatus,
   saveStates,
+  temporaryCoreMappings,
 }: Application): () => void {
   let sessionId: string | undefined;
   let platformId: string | undefined;
@@ -28,6 +29,7 @@ export function followSession({
       saveStates.resetForSessionChange();
       discControl.resetForSessionChange();
       cheats.resetForSessionChange();
+      temporaryCoreMappings.resetForSessionChange();
       frameRate.setSession(sessionId);
       pointerInput.clearPointerState();
     }
@@ -44,6 +46,7 @@ export function followSession({
       if (runnerStatusSnapshot !== before.runnerStatusSnapshot) follow();
     }),
     controllers.store.subscribe(followInput),
+    temporaryCoreMappings.store.subscribe(() => controllers.refreshInputMappingProfile()),
   ];
   return () => {
     for (const end of subscriptions) end();

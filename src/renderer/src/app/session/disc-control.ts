@@ -1,4 +1,8 @@
-import type { DiscControlSnapshot, RunnerActiveSession } from "@retrovane/shared/emulation";
+import type {
+  DiscControlSnapshot,
+  DiscImage,
+  RunnerActiveSession,
+} from "@retrovane/shared/emulation";
 import { createStore, type StoreApi } from "zustand/vanilla";
 import { describeFailure } from "../../desktop.ts";
 import type { DesktopServices } from "../services/desktop-services.ts";
@@ -52,7 +56,9 @@ export class DiscControl {
       setDiscImage(sessionId, imageIndex),
     );
     if (!snapshot) return;
-    const label = createDiscImageLabel(snapshot, imageIndex);
+    // The drive may report another disc than the one asked for.
+    const disc = snapshot.images.find((it) => it.imageIndex === snapshot.currentImageIndex);
+    const label = disc ? createDiscImageLabel(disc) : `Disc ${imageIndex + 1}`;
     showToast({ message: `${label} is inserted.`, title: "Disc changed", tone: "success" });
   };
 
@@ -88,11 +94,7 @@ export class DiscControl {
   }
 }
 
-/** Names the disc that the drive reports; that may be another than the one asked for. */
-export function createDiscImageLabel(
-  { currentImageIndex, images }: DiscControlSnapshot,
-  requestedIndex: number,
-): string {
-  const image = images.find(({ imageIndex }) => imageIndex === currentImageIndex);
-  return image?.label || image?.path?.split(/[\\/]/).at(-1) || `Disc ${requestedIndex + 1}`;
+export function createDiscImageLabel({ imageIndex, label, path }: DiscImage): string {
+  if (label?.trim()) return label;
+  return (path?.trim() && path.split(/[\\/]/).at(-1)) || `Disc ${imageIndex + 1}`;
 }

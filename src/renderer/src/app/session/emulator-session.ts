@@ -33,6 +33,7 @@ export type CloseProblem =
 
 export interface EmulatorSessionState {
   closeProblem: CloseProblem | undefined;
+  isClosing: boolean;
   launchErrorMessage: string | undefined;
   pendingAutosaveResume: PendingAutosaveResume | undefined;
   /** From the request until the game runs, the launch fails or the user gives it up. */
@@ -80,6 +81,7 @@ interface Launch {
 export class EmulatorSession {
   readonly store: StoreApi<EmulatorSessionState> = createStore(() => ({
     closeProblem: undefined,
+    isClosing: false,
     launchErrorMessage: undefined,
     pendingAutosaveResume: undefined,
     pendingLaunchGameId: undefined,
@@ -128,8 +130,10 @@ export class EmulatorSession {
   };
 
   closeSession = (sessionId: string): Promise<void> => {
+    this.store.setState({ isClosing: true });
     this.#closing ??= this.#close(sessionId).finally(() => {
       this.#closing = undefined;
+      this.store.setState({ isClosing: false });
     });
     return this.#closing;
   };

@@ -1,0 +1,172 @@
+import type { ControllerAdvancedInputSettings } from "@retrovane/shared/input";
+import { useStore } from "zustand";
+import { Button } from "../../../ui-kit/index.ts";
+import { createFallbackControllerSettingsSnapshot } from "../../controllers/controller-input-profile.ts";
+import { normalizeSensitivity } from "../../gameplay-input/input-state-reader.ts";
+import { useApplication } from "../../root/ApplicationContext.ts";
+import type { PanelProps } from "../InGamePauseMenu.tsx";
+import styles from "../pause-menu.module.css";
+import { InGamePanel, PanelRow } from "./InGamePanel.tsx";
+import {
+  type ControllerAssignmentOption,
+  createControllerAssignmentOptions,
+  createPlayerRows,
+  type PlayerRow,
+} from "./player-controllers.ts";
+
+export function ControllersPanel({ session }: PanelProps) {
+  const { controllers, room } = useApplication();
+  const state = useStore(controllers.store);
+  const localPlayerIndex = useStore(room.store, (it) => it.localPlayerIndex);
+  const options = createControllerAssignmentOptions(state.connectedControllers);
+  return (
+    <InGamePanel
+      eyebrow="Controllers"
+      title="Player assignments"
+      description="Pick a player, choose the main controller, and move keyboard backup when needed."
+      hints={[
+        ["Up / Down", "Player"],
+        ["A / Left / Right", "Controller"],
+        ["Y", "Keyboard backup"],
+        ["B", "Back"],
+      ]}
+    >
+      <StickFeel />
+      {localPlayerIndex !== null && localPlayerIndex > 0 && (
+        <div className={styles.notice}>
+          <strong className={styles.noticeTitle}>Use your Player 1 controller</strong>
+          <p className={styles.description}>
+            Retrovane routes it as Player {localPlayerIndex + 1} for this multiplayer room.
+          </p>
+        </div>
+      )}
+      {createPlayerRows(session.platformId, state).map((player, index) => (
+        <Player key={player.playerIndex} index={index} options={options} player={player} />
+      ))}
+    </InGamePanel>
+  );
+}
+
+interface PlayerProps {
+  index: number;
+  options: readonly ControllerAssignmentOption[];
+  player: PlayerRow;
+}
+
+function Player({ index, options, player }: PlayerProps) {
+  const { assignKeyboardBackup, assignPlayerController } = useApplication().controllerAssignments;
+  const { controllerId, hasKeyboard, playerIndex } = player;
+  const name = `Player ${playerIndex + 1}`;
+  return (
+    <PanelRow index={index} label={name} className={styles.player}>
+      <span className={styles.playerHeader}>
+        <strong>{name}</strong>
+        <Button
+          size="md"
+          active={hasKeyboard}
+          aria-pressed={hasKeyboard}
+          onClick={() => assignKeyboardBackup(playerIndex, !hasKeyboard)}
+        >
+          Keyboard backup
+        </Button>
+      </span>
+      {options.length === 0 ? (
+        <span className={styles.description}>No connected controllers.</span>
+      ) : (
+        <span className={styles.controllerOptions}>
+          {options.map(({ label, statusLabel, value }) => (
+            <Button
+              key={value}
+              active={value === controllerId}
+              aria-pressed={value === controllerId}
+              className={styles.controllerOption}
+              onClick={() => assignPlayerController(playerIndex, value)}
+            >
+              <strong>{label}</strong>
+              <span>{value === controllerId ? "Current" : statusLabel}</span>
+            </Button>
+          ))}
+        </span>
+      )}
+    </PanelRow>
+  );
+}
+
+function StickFeel() {
+  const { controllerAssignments, controllers } = useApplication();
+  const stored = useStore(controllers.store, ({ controllerSettings }) => controllerSettings);
+  const changes = useStore(controllerAssignments.store, ({ advancedChanges }) => advancedChanges);
+  const advanced: ControllerAdvancedInputSettings = {
+    ...(stored ?? createFallbackControllerSettingsSnapshot()).advanced,
+    ...changes,
+  };
+  const isLinked = advanced.leftStickSensitivityLinked !== false;
+  const linked = normalizeSensitivity(advanced.leftStickSensitivity, 1);
+  const set = controllerAssignments.setControllerAdvancedSettings;
+  const both = (value: number) => ({
+    leftStickHorizontalSensitivity: value,
+    leftStickVerticalSensitivity: value,
+  });
+  return (
+    <div className={styles.card}>
+      <div className={styles.playerHeader}>
+        <span className={styles.rowText}>
+          <strong>Left stick feel</strong>
+          <span>Applies immediately to analog movement in this game.</span>
+        </span>
+        <Button
+          size="md"
+          active={isLinked}
+          aria-pressed={isLinked}
+          onClick={() => set({ ...both(linked), leftStickSensitivityLinked: !isLinked })}
+        >
+          Linked axes
+        </Button>
+      </div>
+      <div className={styles.sliders}>
+        <SensitivitySlider
+          label="Sensitivity"
+          value={linked}
+          onChange={(value) => set({ ...both(value), leftStickSensitivity: value })}
+        />
+        {!isLinked && (
+          <>
+            <SensitivitySlider
+              label="Horizontal"
+              value={normalizeSensitivity(advanced.leftStickHorizontalSensitivity, linked)}
+              onChange={(value) => set({ leftStickHorizontalSensitivity: value })}
+            />
+            <SensitivitySlider
+              label="Vertical"
+              value={normalizeSensitivity(advanced.leftStickVerticalSensitivity, linked)}
+              onChange={(value) => set({ leftStickVerticalSensitivity: value })}
+            />
+          </>
+        )}
+      </div>
+    </div>
+  );
+}
+
+interface SensitivitySliderProps {
+  label: string;
+  value: number;
+  onChange(value: number): void;
+}
+
+function SensitivitySlider({ label, onChange, value }: SensitivitySliderProps) {
+  return (
+    <label className={styles.slider}>
+      <span>{label}</span>
+      <input
+        type="range"
+        min={0.5}
+        max={1.5}
+        step={0.05}
+        value={value}
+        onChange={(event) => onChange(event.target.valueAsNumber)}
+      />
+      <output>{Number(value.toFixed(2))}x</output>
+    </label>
+  );
+}

@@ -1,0 +1,104 @@
+import type { RunnerActiveSession, SaveStateSlot } from "@retrovane/shared/emulation";
+import type {
+  LibraryGame,
+  LibraryGameLaunchPreferencesUpdatePayload,
+} from "@retrovane/shared/library";
+import type { DesktopCoreGraphicsProfile, DesktopGameSpeed } from "@retrovane/shared/settings";
+import type { DiscControl } from "../../session/disc-control.ts";
+import type { PlaybackSpeed } from "../../session/playback-speed.ts";
+import type { SaveStates } from "../../session/save-states.ts";
+import type { AudioVideo } from "../../settings/audio-video.ts";
+import type { ShowToast } from "../../toasts/toast-queue.ts";
+import type { SaveStatePanelActionId } from "../pause-menu-items.ts";
+import { blockedActionToast, isGameplayActive, type SharedRoom } from "../shared-room.ts";
+import { createVideoRows, type VideoRow } from "./video-rows.ts";
+
+export interface PanelActionsDependencies {
+  audioVideo: AudioVideo;
+  discControl: DiscControl;
+  getActiveSession(): RunnerActiveSession | undefined;
+  getLibraryGame(gameId: string): LibraryGame | undefined;
+  playbackSpeed: PlaybackSpeed;
+  room: SharedRoom;
+  saveStates: SaveStates;
+  showToast: ShowToast;
+  updateLibraryGameLaunchPreferences(
+    payload: LibraryGameLaunchPreferencesUpdatePayload,
+  ): Promise<unknown>;
+}
+
+/** What the panels do, whether a key, a pad or the mouse asks for it. */
+export class PanelActions {
+  readonly #dependencies: PanelActionsDependencies;
+
+  constructor(dependencies: PanelActionsDependencies) {
+    this.#dependencies = dependencies;
+  }
+
+  runSaveStateAction = (actionId: SaveStatePanelActionId, slot: SaveStateSlot): void => {
+    const { saveStates } = this.#dependencies;
+    if (actionId === "load" && this.#isBlocked()) return;
+    if (!isSaveStateActionAvailable(actionId, slot)) return;
+    const run = {
+      copy: saveStates.copyStateSlotToLibrary,
+      delete: saveStates.deleteStateSlot,
+      load: saveStates.loadStateSlot,
+      save: saveStates.requestSaveStateSlot,
+    };
+    run[actionId](slot.slotId);
+  };
+
+  selectDiscImage = (imageIndex: number): void => {
+    if (!this.#isBlocked()) this.#dependencies.discControl.selectDiscImage(imageIndex);
+  };
+
+  selectPlaybackSpeed = (gameSpeed: DesktopGameSpeed): void => {
+    if (!this.#isBlocked()) this.#dependencies.playbackSpeed.selectPlaybackSpeed(gameSpeed);
+  };
+
+  listVideoRows = (session: RunnerActiveSession): readonly VideoRow[] => {
+    const { audioVideo, getLibraryGame } = this.#dependencies;
+    return createVideoRows({
+      audioVideo,
+      graphicsProfile: getLibraryGame(session.gameId)?.launchPreferences.graphicsProfile ?? null,
+      session,
+      setCoreGraphicsProfile: this.#setCoreGraphicsProfile,
+    });
+  };
+
+  /** Counts from the game's next launch on. */
+  #setCoreGraphicsProfile = async (
+    graphicsProfile: DesktopCoreGraphicsProfile | null,
+  ): Promise<void> => {
+    const { getActiveSession, showToast, updateLibraryGameLaunchPreferences } = this.#dependencies;
+    const libraryGameId = getActiveSession()?.gameId;
+    if (!libraryGameId) return;
+    try {
+      await updateLibraryGameLaunchPreferences({
+        launchPreferences: { graphicsProfile },
+        libraryGameId,
+      });
+    } catch {
+      showToast({
+        message: "This game does not have a writable library entry for launch preferences.",
+        title: "Graphics profile not saved",
+        tone: "warning",
+      });
+    }
+  };
+
+  /** Tells the user why, if so. */
+  #isBlocked(): boolean {
+    const { getActiveSession, room, showToast } = this.#dependencies;
+    const isBlocked = isGameplayActive(getActiveSession(), room.store.getState());
+    if (isBlocked) showToast(blockedActionToast);
+    return isBlocked;
+  }
+}
+
+export function isSaveStateActionAvailable(
+  actionId: SaveStatePanelActionId,
+  { exists }: SaveStateSlot,
+): boolean {
+  return actionId === "save" || exists;
+}

@@ -1,0 +1,96 @@
+import {
+  type ControllerDeviceId,
+  controllerPlayerIndexes,
+  findUniqueControllerDeviceIdMatch,
+} from "@retrovane/shared/input";
+import type { PlatformId } from "@retrovane/shared/platform";
+import type { ControllerDeviceDescriptor } from "../../controllers/controller-descriptor.ts";
+import {
+  type ControllerInputProfileState,
+  createFallbackControllerSettingsSnapshot,
+} from "../../controllers/controller-input-profile.ts";
+import { assignPadsInPlay } from "../../controllers/pads-in-play.ts";
+
+export interface ControllerAssignmentOption {
+  label: string;
+  statusLabel: string;
+  value: ControllerDeviceId;
+}
+
+export interface PlayerRow {
+  /** A connected controller, "keyboard", one that is away, or none. */
+  controllerId: ControllerDeviceId | undefined;
+  hasKeyboard: boolean;
+  playerIndex: number;
+}
+
+const playerCounts: Partial<Record<PlatformId, number>> = {
+  dreamcast: 4,
+  gamecube: 4,
+  genesis: 2,
+  n64: 4,
+  nes: 2,
+  ps1: 2,
+  saturn: 2,
+  sms: 2,
+  snes: 2,
+  wii: 4,
+};
+
+/** The players that a console has room for. */
+export function resolveControllerPlayerIndexesForPlatform(
+  platformId: PlatformId,
+): readonly number[] {
+  return controllerPlayerIndexes.slice(0, playerCounts[platformId] ?? 1);
+}
+
+/** Equal pads are numbered, so that they can be told apart. */
+export function createControllerAssignmentOptions(
+  controllers: readonly ControllerDeviceDescriptor[],
+): ControllerAssignmentOption[] {
+  return controllers.map(({ batteryLabel, id, label, transport }, index) => {
+    const count = controllers.slice(0, index + 1).filter((it) => it.label === label).length;
+    const status = transport.toUpperCase();
+    return {
+      label: count > 1 ? `${label} (${count})` : label,
+      statusLabel: batteryLabel ? `${status} · ${batteryLabel}` : status,
+      value: id,
+    };
+  });
+}
+
+/** The players of a console with what they play with. */
+export function createPlayerRows(
+  platformId: PlatformId,
+  {
+    connectedControllers,
+    controllerSettings,
+  }: Pick<ControllerInputProfileState, "connectedControllers" | "controllerSettings">,
+): PlayerRow[] {
+  const settings = controllerSettings ?? createFallbackControllerSettingsSnapshot();
+  const { playerAssignments } = assignPadsInPlay(settings, connectedControllers);
+  return resolveControllerPlayerIndexesForPlatform(platformId).map((playerIndex) => {
+    const slot = playerAssignments.find((it) => it.playerIndex === playerIndex);
+    const connected = findUniqueControllerDeviceIdMatch(
+      slot?.primaryControllerId,
+      connectedControllers,
+      ({ id }) => id,
+    );
+    return {
+      controllerId: connected?.id ?? slot?.primaryControllerId ?? undefined,
+      hasKeyboard: [slot?.backupControllerId, slot?.primaryControllerId].includes("keyboard"),
+      playerIndex,
+    };
+  });
+}
+
+/** From a controller that isn't among the options it goes to the first or the last one. */
+export function resolveNextControllerAssignmentValue(
+  currentValue: ControllerDeviceId | undefined,
+  direction: 1 | -1,
+  options: readonly ControllerAssignmentOption[],
+): ControllerDeviceId | undefined {
+  const current = options.findIndex(({ value }) => value === currentValue);
+  if (current === -1) return options.at(direction === 1 ? 0 : -1)?.value;
+  return options.at((current + direction) % options.length)?.value;
+}

@@ -1,0 +1,219 @@
+import type { RunnerActiveSession } from "@retrovane/shared/emulation";
+import type { MenuActionId } from "@retrovane/shared/input";
+import type { MenuInputOrigin, MenuInputState } from "../gameplay-input/input-state-reader.ts";
+import type { ScreenshotLibrary } from "../media/screenshot-library.ts";
+import type { DiscControl } from "../session/disc-control.ts";
+import type { EmulatorSession } from "../session/emulator-session.ts";
+import type { PlaybackSpeed } from "../session/playback-speed.ts";
+import type { SaveStates } from "../session/save-states.ts";
+import { attempt } from "../toasts/attempt.ts";
+import type { ShowToast } from "../toasts/toast-queue.ts";
+import type { PanelKeys } from "./panels/panel-keys.ts";
+import {
+  isPauseMenuVisible,
+  type PauseMenu,
+  shouldResumeSessionAfterMenuClose,
+} from "./pause-menu.ts";
+import {
+  type PauseMenuItem,
+  type PauseMenuItemId,
+  type PauseMenuPanelId,
+  pauseMenuItems,
+} from "./pause-menu-items.ts";
+import {
+  blockedActionToast,
+  canCoordinatePause,
+  filterPauseMenuItems,
+  isGameplayActive,
+  isPauseMenuItemBlocked,
+  isPauseMenuPanelBlocked,
+  type SharedRoom,
+  shouldSuppressRunStatePauseMenu,
+  syncingToast,
+} from "./shared-room.ts";
+
+export interface PauseMenuActionDependencies {
+  discControl: DiscControl;
+  getActiveSession(): RunnerActiveSession | undefined;
+  /** What the open panel does with each key. */
+  getPanelKeys(panelId: PauseMenuPanelId, session: RunnerActiveSession): PanelKeys;
+  pauseMenu: PauseMenu;
+  playbackSpeed: PlaybackSpeed;
+  refreshControllerState(): Promise<void>;
+  room: SharedRoom;
+  saveStates: SaveStates;
+  screenshots: ScreenshotLibrary;
+  session: EmulatorSession;
+  showToast: ShowToast;
+}
+
+/** Turns what is pressed in the pause menu, or clicked, into what happens to the running game. */
+export class PauseMenuActions {
+  readonly #dependencies: PauseMenuActionDependencies;
+  #lastRunStateChange: Promise<unknown> = Promise.resolve();
+
+  constructor(dependencies: PauseMenuActionDependencies) {
+    this.#dependencies = dependencies;
+  }
+
+  isMenuVisible = (): boolean => {
+    const { getActiveSession, pauseMenu, room } = this.#dependencies;
+    const activeSession = getActiveSession();
+    if (!activeSession || this.#isGameClosing()) return false;
+    return isPauseMenuVisible(
+      pauseMenu.store.getState(),
+      activeSession.runState,
+      shouldSuppressRunStatePauseMenu(activeSession, room.store.getState()),
+    );
+  };
+
+  listItems = (): readonly PauseMenuItem[] =>
+    filterPauseMenuItems(pauseMenuItems, this.#isMultiplayerActive());
+
+  /** One sample has one effect at most. */
+  dispatchPressedMenuActions = ({ actions }: MenuInputState): void => {
+    const { getActiveSession, getPanelKeys, pauseMenu, saveStates, showToast } = this.#dependencies;
+    const session = getActiveSession();
+    if (!session) return;
+    const pressed = actions.filter((action) => action.pressed);
+    const isPressed = (id: MenuActionId) => pressed.some(({ actionId }) => actionId === id);
+
+    if (isPressed("toggleMenu")) {
+      const toggle = pressed.find(({ actionId }) => actionId === "toggleMenu");
+      const [origin] = [toggle, ...pressed].flatMap((action) => action?.origins ?? []);
+      this.togglePauseMenu(origin);
+      return;
+    }
+    if (!this.isMenuVisible()) return;
+    const { activePanelId, selectionIndex } = pauseMenu.store.getState();
+    const isAsked = saveStates.store.getState().pendingOverwriteSlotId !== undefined;
+    if (isPressed("back")) {
+      if (isAsked) saveStates.cancelOverwriteSaveStateSlot();
+      else if (activePanelId) this.closeGameplayToolsPanel();
+      else this.#goOn(session);
+    } else if (isAsked) {
+      if (isPressed("confirm")) saveStates.confirmOverwriteSaveStateSlot();
+    } else if (this.#isMultiplayerActive() && isPauseMenuPanelBlocked(activePanelId)) {
+      showToast(blockedActionToast);
+      this.closeGameplayToolsPanel();
+    } else if (activePanelId) {
+      const keys = Object.entries(getPanelKeys(activePanelId, session));
+      keys.find(([actionId]) => isPressed(actionId as MenuActionId))?.[1]();
+    } else {
+      const items = this.listItems();
+      const item = items[Math.min(selectionIndex, items.length - 1)];
+      if (isPressed("up")) pauseMenu.moveSelection(-1, items.length);
+      else if (isPressed("down")) pauseMenu.moveSelection(1, items.length);
+      else if (isPressed("confirm") && item) this.selectPauseMenuItem(item.id);
+    }
+  };
+
+  togglePauseMenu = (menuOwner?: MenuInputOrigin): void => {
+    const { getActiveSession, pauseMenu, room, showToast } = this.#dependencies;
+    const session = getActiveSession();
+    if (!session || this.#isGameClosing()) return;
+    const roomState = room.store.getState();
+    const isCoordinated = canCoordinatePause(roomState);
+    if (isCoordinated ? pauseMenu.store.getState().open : this.isMenuVisible()) {
+      this.#goOn(session);
+    } else if (!isCoordinated && shouldSuppressRunStatePauseMenu(session, roomState)) {
+      showToast(syncingToast);
+    } else {
+      pauseMenu.openMenu({ menuOwner, ownsPause: !isCoordinated });
+      if (isCoordinated) room.requestSessionPauseForMenu();
+      else {
+        this.#changeRunState("The game didn't pause", () =>
+          this.#dependencies.session.pauseSessionForMenu(session.sessionId),
+        );
+      }
+    }
+  };
+
+  selectPauseMenuItem = (itemId: PauseMenuItemId): void => {
+    const { getActiveSession, showToast } = this.#dependencies;
+    const session = getActiveSession();
+    if (!session) return;
+    if (this.#isMultiplayerActive() && isPauseMenuItemBlocked(itemId)) {
+      showToast(blockedActionToast);
+    } else {
+      this.#runItem[itemId](session);
+    }
+  };
+
+  closeGameplayToolsPanel = (): void => {
+    const { discControl, pauseMenu, saveStates } = this.#dependencies;
+    pauseMenu.closePanel();
+    saveStates.cancelOverwriteSaveStateSlot();
+    discControl.clearDiscControlError();
+  };
+
+  readonly #runItem: Record<PauseMenuItemId, (session: RunnerActiveSession) => void> = {
+    audio: () => this.#dependencies.pauseMenu.openPanel("audio"),
+    close: (session) => this.#closeGame(session),
+    controllers: () => {
+      this.#dependencies.pauseMenu.openPanel("controllers");
+      this.#dependencies.refreshControllerState();
+    },
+    disc: () => this.#dependencies.discControl.openDiscControlPanel(),
+    "playback-speed": () => this.#dependencies.playbackSpeed.openPlaybackSpeedPanel(),
+    resume: (session) => this.#goOn(session, true),
+    "save-states": () => this.#dependencies.saveStates.openSaveStatesPanel(),
+    screenshot: ({ sessionId }) => this.#dependencies.screenshots.captureScreenshot(sessionId),
+    video: () => this.#dependencies.pauseMenu.openPanel("video"),
+  };
+
+  /** Closes the menu. The game goes on where it stood still for it, or where that was asked for. */
+  #goOn(session: RunnerActiveSession, isAskedFor = false): void {
+    const { pauseMenu, room } = this.#dependencies;
+    const roomState = room.store.getState();
+    const resumes =
+      isAskedFor ||
+      shouldResumeSessionAfterMenuClose(
+        pauseMenu.store.getState(),
+        session.runState,
+        shouldSuppressRunStatePauseMenu(session, roomState),
+      );
+    this.#closeMenu();
+    if (canCoordinatePause(roomState)) room.requestSessionResumeForMenu();
+    else if (resumes) {
+      pauseMenu.setResuming(true);
+      this.#changeRunState("The game didn't go on", () =>
+        this.#dependencies.session.resumeSession(session.sessionId),
+      );
+    }
+  }
+
+  #closeGame({ sessionId }: RunnerActiveSession): void {
+    const { room, session, showToast } = this.#dependencies;
+    const isMultiplayer = this.#isMultiplayerActive();
+    this.#closeMenu();
+    if (isMultiplayer) room.leaveRoom("gameClosed");
+    else attempt(showToast, "The game didn't close", () => session.closeSession(sessionId));
+  }
+
+  #closeMenu(): void {
+    this.#dependencies.saveStates.cancelOverwriteSaveStateSlot();
+    this.#dependencies.pauseMenu.closeMenu();
+  }
+
+  /** In the order of the presses: a slow pause must not come after the end of its menu. */
+  #changeRunState(failureTitle: string, change: () => Promise<void>): void {
+    const { pauseMenu, showToast } = this.#dependencies;
+    const changing = this.#lastRunStateChange.then(() => attempt(showToast, failureTitle, change));
+    this.#lastRunStateChange = changing;
+    changing.then(() => {
+      if (changing === this.#lastRunStateChange) pauseMenu.setResuming(false);
+    });
+  }
+
+  /** Or doesn't, which the user is asked about: the question would lie below the menu. */
+  #isGameClosing(): boolean {
+    const { closeProblem, isClosing } = this.#dependencies.session.store.getState();
+    return isClosing || closeProblem !== undefined;
+  }
+
+  #isMultiplayerActive(): boolean {
+    const { getActiveSession, room } = this.#dependencies;
+    return isGameplayActive(getActiveSession(), room.store.getState());
+  }
+}

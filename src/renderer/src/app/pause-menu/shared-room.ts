@@ -1,0 +1,101 @@
+import type { RunnerActiveSession } from "@retrovane/shared/emulation";
+import { type DesktopNetplayPhase, isActiveDesktopNetplayPhase } from "@retrovane/shared/netplay";
+import { createStore, type StoreApi } from "zustand/vanilla";
+import type { DesktopToast } from "../toasts/toast-queue.ts";
+import type { PauseMenuItem, PauseMenuItemId, PauseMenuPanelId } from "./pause-menu-items.ts";
+
+export type SharedRoomTone = "neutral" | "active" | "paused" | "warning";
+
+/** How the room is doing, as the menu tells it. */
+export interface SharedRoomStatus {
+  details?: readonly { label: string; tone: SharedRoomTone; value: string }[];
+  message: string;
+  title: string;
+  tone: SharedRoomTone;
+}
+
+export interface SharedRoomState {
+  /** Null outside of a room. */
+  localPlayerIndex: number | null;
+  phase: DesktopNetplayPhase;
+  status: SharedRoomStatus | undefined;
+  voiceDeafened: boolean;
+  voiceRoomAvailable: boolean;
+}
+
+/** The multiplayer room in which the game runs, as far as the pause menu has to do with it. */
+export interface SharedRoom {
+  readonly store: StoreApi<SharedRoomState>;
+  leaveRoom(reason: "gameClosed"): Promise<void>;
+  requestSessionPauseForMenu(): Promise<void>;
+  requestSessionResumeForMenu(): Promise<void>;
+}
+
+/** For who plays alone. */
+export function createNoSharedRoom(): SharedRoom {
+  const doNothing = async () => {};
+  return {
+    leaveRoom: doNothing,
+    requestSessionPauseForMenu: doNothing,
+    requestSessionResumeForMenu: doNothing,
+    store: createStore(() => ({
+      localPlayerIndex: null,
+      phase: "idle",
+      status: undefined,
+      voiceDeafened: false,
+      voiceRoomAvailable: false,
+    })),
+  };
+}
+
+export function isGameplayActive(
+  session: RunnerActiveSession | undefined,
+  { phase }: Pick<SharedRoomState, "phase">,
+): boolean {
+  return session !== undefined && isActiveDesktopNetplayPhase(phase);
+}
+
+/** Whether a pause is everybody's: then the room pauses and resumes the game. */
+export function canCoordinatePause({ phase }: Pick<SharedRoomState, "phase">): boolean {
+  return phase === "playing" || phase === "paused" || phase === "stalled";
+}
+
+/** The room pauses a game for reasons of its own, which don't call for the menu. */
+export function shouldSuppressRunStatePauseMenu(
+  session: RunnerActiveSession | undefined,
+  room: Pick<SharedRoomState, "phase">,
+): boolean {
+  return session?.runState === "paused" && isGameplayActive(session, room);
+}
+
+/** These would make the players' games drift apart. */
+const blockedItemIds: readonly PauseMenuItemId[] = ["disc", "playback-speed"];
+const blockedPanelIds: readonly PauseMenuPanelId[] = ["disc", "speed"];
+
+export function isPauseMenuItemBlocked(itemId: PauseMenuItemId): boolean {
+  return blockedItemIds.includes(itemId);
+}
+
+export function isPauseMenuPanelBlocked(panelId: PauseMenuPanelId | undefined): boolean {
+  return panelId !== undefined && blockedPanelIds.includes(panelId);
+}
+
+export function filterPauseMenuItems(
+  items: readonly PauseMenuItem[],
+  isMultiplayerActive: boolean,
+): readonly PauseMenuItem[] {
+  return isMultiplayerActive ? items.filter(({ id }) => !isPauseMenuItemBlocked(id)) : items;
+}
+
+export const blockedActionToast: DesktopToast = {
+  message: "This action is disabled during multiplayer to keep both players synchronized.",
+  title: "Multiplayer is active",
+  tone: "warning",
+};
+
+export const syncingToast: DesktopToast = {
+  message:
+    "Retrovane is preparing the multiplayer session and will resume when both players are ready.",
+  title: "Multiplayer is syncing",
+  tone: "warning",
+};
