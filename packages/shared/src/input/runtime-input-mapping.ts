@@ -15,7 +15,7 @@ import {
   resolveCoreInputMappingProfileForController,
   resolveCoreInputMappingProfileForPlatform,
 } from "./core-mapping-resolution.ts";
-import { type InputBindingSource, sourceKey } from "./input-binding-source.ts";
+import { type InputBindingSource, keySource, sourceKey } from "./input-binding-source.ts";
 import type {
   DesktopInputMappingProfile,
   GameplayInputBinding,
@@ -56,7 +56,8 @@ const menuControls: readonly {
   { actionId: "right", keyboard: "dpadRight", pad: ["dpadRight", "leftStickRight"] },
   { actionId: "confirm", keyboard: "start", pad: ["faceSouth", "start"] },
   { actionId: "back", keyboard: "select", pad: ["faceEast", "select"] },
-  { actionId: "secondary", keyboard: "faceWest", pad: ["faceWest"] },
+  // Which of the two is called Y depends on the pad's maker.
+  { actionId: "secondary", keyboard: "faceWest", pad: ["faceWest", "faceNorth"] },
   { actionId: "toggleMenu", keyboard: "menu", pad: ["menu"] },
 ];
 
@@ -187,6 +188,7 @@ export function createMenuBindings(
     ...menuControls.flatMap(({ actionId, keyboard: controlId }) =>
       listSources(keyboard, controlId).map((source) => ({ actionId, source })),
     ),
+    { actionId: "back", source: keySource("Backspace") },
   ]);
 }
 

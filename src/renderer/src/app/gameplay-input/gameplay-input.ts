@@ -6,6 +6,7 @@ import type {
 import type {
   DesktopControllerSettingsSnapshot,
   DesktopInputMappingProfile,
+  MenuActionId,
 } from "@retrovane/shared/input";
 import type { ShowToast } from "../toasts/toast-queue.ts";
 import type { Pad } from "./gamepads.ts";
@@ -44,7 +45,7 @@ export interface SessionInput {
   dispatchTracker: GameplayInputDispatchTracker;
   gate: InputGate;
   lastChordKey: string;
-  lastMenuKey: string;
+  lastMenuActions: ReadonlySet<MenuActionId>;
   macroPlayback: MacroPlayback;
   turbo: Turbo;
 }
@@ -83,7 +84,7 @@ export class GameplayInput {
       dispatchTracker: new GameplayInputDispatchTracker(),
       gate: new InputGate(),
       lastChordKey: "",
-      lastMenuKey: "",
+      lastMenuActions: new Set(),
       macroPlayback: new MacroPlayback(),
       turbo: new Turbo(this.#dependencies.showToast),
     };

@@ -210,10 +210,11 @@ export class InputLoop {
     const { isPauseMenuVisible, onPressedMenuActions } = this.#dependencies;
     const canRepeat = isPauseMenuVisible() && !isMenuPressed && !isToggleRequested;
     const repeated = this.#menuRepeat.advance(pressed, canRepeat);
-    const menuKey = [...pressed].sort().join(",");
-    if (menuKey !== this.#session.lastMenuKey) {
-      this.#session.lastMenuKey = menuKey;
-      onPressedMenuActions(this.#pickActions(menuInput, pressed));
+    const { lastMenuActions } = this.#session;
+    const added = new Set([...pressed].filter((actionId) => !lastMenuActions.has(actionId)));
+    if (added.size > 0 || pressed.size !== lastMenuActions.size) {
+      this.#session.lastMenuActions = pressed;
+      onPressedMenuActions(this.#pickActions(menuInput, added));
     } else if (repeated.size > 0) {
       onPressedMenuActions(this.#pickActions(menuInput, repeated));
     }

@@ -94,7 +94,6 @@ function MenuRail({ session: { coreId, platformId, title } }: PanelProps) {
           return (
             <MenuItem
               key={id}
-              size="sm"
               className={styles.item}
               icon={<Icon size={18} aria-hidden="true" />}
               label={label}

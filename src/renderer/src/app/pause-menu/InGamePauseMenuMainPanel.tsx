@@ -18,7 +18,7 @@ export function InGamePauseMenuMainPanel({
     <section className={styles.panel}>
       <div className={styles.headerText}>
         <span className={styles.eyebrow}>Game Menu</span>
-        <h2 className={styles.gameHeading}>{title}</h2>
+        <h2 className={styles.title}>{title}</h2>
         <p className={styles.description}>
           Save, load, change speed, manage cheats, or return to the game without leaving the player.
         </p>
@@ -28,7 +28,7 @@ export function InGamePauseMenuMainPanel({
         {facts.map(([name, value]) => (
           <div key={name} className={styles.fact}>
             <dt>{name}</dt>
-            <dd>{value}</dd>
+            <dd className={styles.factValue}>{value}</dd>
           </div>
         ))}
       </dl>
@@ -53,7 +53,7 @@ function InGameNetplayStatusNotice({
           {details.map((detail) => (
             <div key={detail.label} className={styles.fact} data-tone={kitTones[detail.tone]}>
               <dt>{detail.label}</dt>
-              <dd>{detail.value}</dd>
+              <dd className={styles.factValue}>{detail.value}</dd>
             </div>
           ))}
         </dl>
