@@ -173,8 +173,8 @@ test("a button that was down when the menu closed reaches the game only when it 
 
 test("a chord that opens the menu doesn't close it when Menu is let go", () => {
   const { hold, menu, setMenuVisible } = createGame();
-  const [home, north] = [16, 3];
-  hold("0:pad", [home, north]);
+  const [home, leftBumper] = [16, 4];
+  hold("0:pad", [home, leftBumper]);
   hold("0:pad", [home]);
   setMenuVisible(true);
   hold("0:pad", []);
