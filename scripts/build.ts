@@ -26,7 +26,9 @@ async function buildBackEnd(shell: DesktopShell): Promise<void> {
       ssr: path.join(root, "src", "main", "index.ts"),
       target: "node20",
       // Starts sooner than an ES module.
-      rolldownOptions: { output: { format: "cjs", entryFileNames: "index.cjs" } },
+      rolldownOptions: {
+        output: { format: "cjs", chunkFileNames: "[name].cjs", entryFileNames: "index.cjs" },
+      },
     },
     ssr: { noExternal: true, external: [...unbundledPackages, ...shellPackage(shell)] },
   });

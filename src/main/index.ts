@@ -5,11 +5,13 @@ import { createDesktopServices } from "./create-services.ts";
 import { loadDesktopEnvironment } from "./environment/environment-files.ts";
 import { configureDesktopProfilePaths, protectProfileFolders } from "./environment/profile.ts";
 import { registerDesktopProtocolSchemes } from "./library/media/media-protocols.ts";
+import { initializeDesktopSentryMain } from "./observability/crash-reporting.ts";
 
 loadDesktopEnvironment();
 configureDesktopProfilePaths();
 protectProfileFolders();
 configureShellCommandLine();
+initializeDesktopSentryMain();
 registerDesktopProtocolSchemes();
 // Two at once would undo each other's changes to the same library.
 if (app.requestSingleInstanceLock()) registerApplicationLifecycle(createDesktopServices());

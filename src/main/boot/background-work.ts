@@ -1,7 +1,7 @@
 import { idleClipCaptureStatusSnapshot } from "@retrovane/shared/emulation";
 import type { DesktopServices } from "../create-services.ts";
 import { keepClips, keepClipsAtQuit } from "../library/clips/clip-capture.ts";
-import { updateDesktopSentryRunnerScope } from "../observability/crash-reporting.ts";
+import { updateDesktopSentryRunnerScope } from "../observability/process-scope.ts";
 import { recordPlay } from "../telemetry/play-telemetry.ts";
 
 /** What the back end does on its own account, from its start to its end. */

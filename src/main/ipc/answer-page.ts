@@ -4,6 +4,7 @@ import { createAccountHandlers } from "./account-handlers.ts";
 import { createApplicationHandlers } from "./application-handlers.ts";
 import { createBiosHandlers } from "./bios-handlers.ts";
 import { createClipHandlers } from "./clip-handlers.ts";
+import { createCrashReportingHandlers } from "./crash-reporting-handlers.ts";
 import { handleRequests, type PageRequestHandlers } from "./handle-requests.ts";
 import { createLibraryHandlers } from "./library-handlers.ts";
 import { createRunnerHandlers } from "./runner-handlers.ts";
@@ -13,13 +14,14 @@ import { createSettingsHandlers } from "./settings-handlers.ts";
 import { createWindowHandlers } from "./window-handlers.ts";
 
 /** Their services are still to come. */
-type WaitingFamily = "backup" | "cheats" | "crashReporting" | "gamerTag" | "metadata" | "netplay";
+type WaitingFamily = "backup" | "cheats" | "gamerTag" | "metadata" | "netplay";
 
 /** Answers everything that the page may ask; a family without its answers doesn't compile. */
 export function answerPage(services: DesktopServices): void {
   const handlers: {
     [Family in Exclude<DesktopIpcFamily, WaitingFamily>]: PageRequestHandlers<Family>;
   } = {
+    crashReporting: createCrashReportingHandlers(),
     ...createAccountHandlers(services),
     application: createApplicationHandlers(services),
     bios: createBiosHandlers(services),

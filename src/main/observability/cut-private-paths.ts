@@ -1,15 +1,22 @@
-import { type CutPaths, createPathCutter } from "@retrovane/shared/observability";
+import path from "node:path";
+import {
+  type CutPaths,
+  createPathCutter,
+  type KnownFolders,
+} from "@retrovane/shared/observability";
 import { app } from "electron";
 
 let cutPaths: CutPaths | undefined;
 
-/** The folders whose names can tell who uses this computer. */
-export function privateFolders(): string[] {
-  return [app.getPath("userData"), app.getPath("temp"), app.getPath("home")];
+export function findKnownFolders(): KnownFolders {
+  return {
+    application: path.dirname(import.meta.dirname),
+    private: [app.getPath("userData"), app.getPath("temp"), app.getPath("home")],
+  };
 }
 
 /** Takes paths out of a text that leaves the computer. */
 export function cutPrivatePaths(text: string): string {
-  cutPaths ??= createPathCutter(privateFolders());
+  cutPaths ??= createPathCutter(findKnownFolders());
   return cutPaths(text);
 }

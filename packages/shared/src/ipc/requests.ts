@@ -68,10 +68,7 @@ import type {
   NetplayPublicLobbySummary,
   DesktopNetplayStateSnapshot as RoomState,
 } from "../netplay/index.ts";
-import type {
-  DesktopPreloadIssueReport,
-  DesktopSentryRuntimeConfig,
-} from "../observability/index.ts";
+import type { DesktopPreloadIssueReport, DesktopSentryPageConfig } from "../observability/index.ts";
 import type {
   DesktopAppSettingsSnapshot as AppSettings,
   DesktopAudioVideoSettingsSnapshot as AudioVideoSettings,
@@ -311,7 +308,7 @@ export const desktopIpcRequests = {
     stopDesktopNetplayPublicLobbyDirectory: request<void>(),
   },
   crashReporting: {
-    getDesktopSentryConfiguration: request<DesktopSentryRuntimeConfig>(),
+    getDesktopSentryConfiguration: request<DesktopSentryPageConfig>(),
     reportDesktopPreloadIssue: requestWith<DesktopPreloadIssueReport, void>(),
   },
 };

@@ -1,13 +1,10 @@
 import { expect, it } from "vitest";
 import { createPathCutter } from "./cut-paths.ts";
 
-const cutPaths = createPathCutter([
-  "/home/ann",
-  "C:\\Users\\Ann Smith",
-  "/data/Profil für Ann",
-  "/",
-  "D:\\",
-]);
+const cutPaths = createPathCutter({
+  application: "/home/ann/Retrovane Desktop/dist",
+  private: ["/home/ann", "C:\\Users\\Ann Smith", "/data/Profil für Ann", "/", "D:\\"],
+});
 
 it.each([
   ["/home/bob/roms/game.sfc is damaged", "[path] is damaged"],
@@ -27,6 +24,8 @@ it.each([
   ["The folder /home/ann.", "The folder [path]"],
   ["error:/home/anna/game.sfc", "error:/home/anna/game.sfc"],
   ["in /data/Profil für Ann/settings.json", "in [path]"],
+  ["at play (/home/ann/Retrovane Desktop/dist/main/a.cjs:1:2)", "at play (app:///main/a.cjs:1:2)"],
+  ["file:///home/ann/Retrovane%20Desktop/dist/renderer/a.js", "app:///renderer/a.js"],
   ["https://example.test/home/ann", "https://example.test/home/ann"],
 ])("cuts the paths of %j", (text, cut) => {
   expect(cutPaths(text)).toBe(cut);

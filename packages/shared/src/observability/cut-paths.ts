@@ -6,21 +6,43 @@ const systemPathStarts = [
   String.raw`[A-Za-z]:\\+(?:Users|Windows|Program Files|ProgramData|Temp|tmp)\\`,
 ];
 
-/**
- * Makes the function that takes paths out of texts which leave the computer. The private folders
- * are known by name, so they are found wherever they stand, with blanks and in any spelling.
- */
-export function createPathCutter(privateFolders: readonly string[]): CutPaths {
-  const folders = privateFolders.flatMap(patternOfFolder);
-  const patterns = systemPathStarts.map((start) => patternOfPath(start, "gu"));
-  if (folders.length > 0) patterns.unshift(patternOfPath(`(?:${folders.join("|")})`, "giu"));
-  return (text) =>
-    patterns.reduce(
-      (rest, pattern) =>
-        rest.replace(pattern, (found) => (/^file:/i.test(found) ? "file:///[path]" : "[path]")),
-      text,
-    );
+export interface KnownFolders {
+  /** The program's own files: where they lie is cut, but not which of them is meant. */
+  application: string;
+  /** Their names can tell who uses the computer. */
+  private: readonly string[];
 }
+
+/**
+ * Makes the function that takes paths out of texts which leave the computer. The known folders are
+ * found first, wherever they stand, with blanks and in any spelling.
+ */
+export function createPathCutter(knownFolders?: KnownFolders): CutPaths {
+  const application = patternsOfFolders([knownFolders?.application ?? ""]).map(
+    (folder) => new RegExp(String.raw`${folder}([\\/][^\s"'()<>]*)?`, "giu"),
+  );
+  const folders = patternsOfFolders(knownFolders?.private ?? []);
+  const paths = [
+    ...folders.map((folder) => patternOfPath(folder, "giu")),
+    ...systemPathStarts.map((start) => patternOfPath(start, "gu")),
+  ];
+  return (text) => {
+    let rest = text;
+    for (const pattern of application) rest = rest.replace(pattern, nameApplicationFile);
+    for (const pattern of paths) rest = rest.replace(pattern, cutPath);
+    return rest;
+  };
+}
+
+function nameApplicationFile(_found: string, file = ""): string {
+  return `app://${file.replaceAll("\\", "/")}`;
+}
+
+function cutPath(found: string): string {
+  return /^file:/i.test(found) ? "file:///[path]" : "[path]";
+}
+
+const separator = String.raw`[\\/]+`;
 
 /** A path ends at its closing quote; without one, at the last blank before which a folder ends. */
 function patternOfPath(start: string, flags: string): RegExp {
@@ -29,16 +51,16 @@ function patternOfPath(start: string, flags: string): RegExp {
   return new RegExp(`${quoted}|${plain}`, flags);
 }
 
-function patternOfFolder(folder: string): string[] {
-  const names = folder.split(/[\\/]+/).filter((name) => name !== "");
-  const hasDrive = /^[A-Za-z]:$/.test(names[0] ?? "");
-  // The root of a disk names nobody.
-  if (names.length <= (hasDrive ? 1 : 0)) return [];
-  const spelled = names.map((name) => `(?:${escaped(name)}|${escaped(encodeURI(name))})`);
-  const root = hasDrive ? "" : String.raw`[\\/]+`;
-  return [
-    String.raw`(?<![\p{L}\p{N}_.~-])(?:file:/+)?${root}${spelled.join(String.raw`[\\/]+`)}(?![\p{L}\p{N}_-])`,
-  ];
+function patternsOfFolders(folders: readonly string[]): string[] {
+  return folders.flatMap((folder) => {
+    const names = folder.split(/[\\/]+/).filter((name) => name !== "");
+    const hasDrive = /^[A-Za-z]:$/.test(names[0] ?? "");
+    // The root of a disk names nobody.
+    if (names.length <= (hasDrive ? 1 : 0)) return [];
+    const spelled = names.map((name) => `(?:${escaped(name)}|${escaped(encodeURI(name))})`);
+    const path = (hasDrive ? "" : separator) + spelled.join(separator);
+    return [String.raw`(?<![\p{L}\p{N}_.~-])(?:file:/+)?${path}(?![\p{L}\p{N}_-])`];
+  });
 }
 
 function escaped(text: string): string {

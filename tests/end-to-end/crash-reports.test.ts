@@ -1,0 +1,82 @@
+import { mkdtemp, writeFile } from "node:fs/promises";
+import { homedir, hostname, tmpdir } from "node:os";
+import path from "node:path";
+import type { LibraryGame } from "@retrovane/shared/library";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { createProfileRoot, RunningApplication, removeFolder } from "../application.ts";
+import { ReportReceiver } from "../report-receiver.ts";
+import { keepScreenshotOfFailure } from "./screenshots.ts";
+
+let application: RunningApplication;
+let folder: string;
+let profileRoot: string;
+let receiver: ReportReceiver;
+
+beforeEach(async () => {
+  receiver = await ReportReceiver.start();
+  profileRoot = await createProfileRoot();
+  folder = await mkdtemp(path.join(tmpdir(), "retrovane-games-"));
+});
+
+afterEach(async (context) => {
+  await keepScreenshotOfFailure(context, application.page);
+  if (application.isRunning) await application.stop();
+  receiver.stop();
+  await Promise.all([removeFolder(profileRoot), removeFolder(folder)]);
+});
+
+test("reports a damaged game three times a minute, and names neither places nor ids", async () => {
+  await start({ RETROVANE_SENTRY_DSN: receiver.address });
+  await launchDamagedGame(4);
+  await expect.poll(() => receiver.reports.length).toBe(3);
+  for (const { contexts, exception, tags } of receiver.reports) {
+    const frames = exception.values[0]?.stacktrace.frames ?? [];
+    expect(frames.at(-1)).toMatchObject({ filename: "app:///main/index.cjs", in_app: true });
+    expect(contexts.runner).toMatchObject({
+      requestIdHash: expect.stringMatching(/^[\da-f]{16}$/),
+    });
+    expect(tags).toMatchObject({
+      "retrovane.process": "main",
+      "retrovane.runner.command": "loadRom",
+    });
+  }
+  for (const secret of [folder, homedir(), hostname(), profileRoot]) {
+    expect(receiver.texts.join("\n")).not.toContain(`${secret}/`);
+  }
+  expect(application.output()).toContain("report-client");
+});
+
+test("without an address loads no code for reports, let alone sends any", async () => {
+  await start({});
+  await launchDamagedGame(1);
+  const scripts = await application.page.evaluate(() =>
+    performance.getEntriesByType("resource").map(({ name }) => name),
+  );
+  expect(application.output()).toContain("index.cjs");
+  expect([application.output(), ...scripts].join("\n")).not.toContain("report-client");
+});
+
+async function start(environment: Record<string, string>): Promise<void> {
+  application = await RunningApplication.start({
+    environment: { ...environment, NODE_DEBUG: "module" }, // names each script that is loaded
+    profileRoot,
+  });
+}
+
+async function launchDamagedGame(times: number): Promise<void> {
+  const gamePath = path.join(folder, "Damaged.nes");
+  await writeFile(gamePath, "damaged");
+  await application.page.evaluate(
+    async (importedSourcePath, launches) => {
+      const desktop = window.retrovaneDesktop;
+      const { libraryGames } = await desktop.addImportedSourcePaths({
+        importedSourcePaths: [importedSourcePath],
+      });
+      const { id, source, systemId, title } = libraryGames[0] as LibraryGame;
+      const game = { coreId: "fceumm", gameId: id, platformId: systemId, source, title } as const;
+      for (let launch = 0; launch < launches; launch++) await desktop.loadRom(game).catch(() => {});
+    },
+    gamePath,
+    times,
+  );
+}
