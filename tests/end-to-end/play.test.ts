@@ -120,8 +120,10 @@ test("keeps both of two screenshots taken at once of a game with a long title", 
 });
 
 test("keeps the last seconds as a clip that plays and seeks in the page", async () => {
-  await application.page.locator("[role='switch']").click();
-  await application.page.waitForSelector("[role='switch'][aria-checked='true']");
+  await application.page.evaluate(async () => {
+    const { clips } = await window.retrovaneDesktop.getAppSettings();
+    await window.retrovaneDesktop.saveClipSettings({ ...clips, replayBufferEnabled: true });
+  });
   const startedAt = performance.now();
   const { gameId, sessionId } = await play("nes");
   await delay(6000);

@@ -3,8 +3,7 @@ import type { Page } from "puppeteer-core";
 
 /** As a user does it in the library; what comes next may be the game or a question. */
 export async function chooseGame(page: Page, title: string): Promise<void> {
-  const row = `//main//button[starts-with(normalize-space(), "${title}")]`;
-  await page.locator(`::-p-xpath(${row})`).click();
+  await page.locator(`[aria-label="Play ${title}"]`).click();
 }
 
 export async function waitForSession(page: Page): Promise<RunnerActiveSession> {

@@ -67,14 +67,15 @@ test("a double click on a game doesn't answer the question that it opens", async
   const place = await startFresh?.clickablePoint();
   if (!place) throw new Error("There is no question.");
   await pressButton(page, "Close");
-  await page.evaluate(({ y }) => {
-    const list = document.querySelector("main") as HTMLElement;
-    const row = [...list.querySelectorAll("button")].find((it) =>
-      it.textContent.includes("game boy"),
-    );
-    const { height = 0, top = 0 } = row?.getBoundingClientRect() ?? {};
-    if (row) row.style.translate = `0 ${y - top - height / 2}px`;
-  }, place);
+  await page.$eval(
+    "[aria-label='Play game boy']",
+    (card, { x, y }) => {
+      const { left, top } = card.getBoundingClientRect();
+      const translate = `${x - left - 20}px ${y - top - 20}px`;
+      Object.assign((card as HTMLElement).style, { transition: "none", translate });
+    },
+    place,
+  );
   await page.mouse.click(place.x, place.y);
   await page.waitForFunction(
     ({ x, y }) =>

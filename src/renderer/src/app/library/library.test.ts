@@ -3,42 +3,28 @@ import type { PlatformDescriptor } from "@retrovane/shared/platform";
 import { expect, test, vi } from "vitest";
 import type { DesktopToast } from "../toasts/toast-queue.ts";
 import { Library } from "./library.ts";
+import { createLibraryGame } from "./testing/create-library-game.ts";
 
-function createGame(title: string, changes: Partial<LibraryGame> = {}): LibraryGame {
-  return {
-    accentColor: "#9b5cff",
-    coverAssetUrl: null,
-    description: "",
-    discSet: null,
-    fileName: `${title}.gb`,
-    genreTags: [],
-    id: title,
-    lastPlayedLabel: "Not played on desktop yet",
-    launchPreferences: { graphicsProfile: null },
-    playMetrics: { lastPlayedAt: null, playCount: 0, secondsPlayed: 0 },
-    remoteMetadata: null,
-    remoteMetadataCache: null,
-    source: { filePath: `/${title}.gb`, kind: "file" },
-    systemId: "gb",
-    title,
-    ...changes,
-  };
-}
 const played = (lastPlayedAt: string | null, playCount = 1) => ({
   lastPlayedLabel: "Played today",
   playMetrics: { lastPlayedAt, playCount, secondsPlayed: 60 },
 });
 
 const libraryGames = [
-  createGame("Winter Relay", { genreTags: ["sports"], ...played("2026-01-02T10:00:00Z") }),
-  createGame("Moss Kingdom", { coverAssetUrl: "cover", systemId: "nes" }),
-  createGame("ember reach", {
+  createLibraryGame("Winter Relay", { genreTags: ["sports"], ...played("2026-01-02T10:00:00Z") }),
+  createLibraryGame("Moss Kingdom", { coverAssetUrl: "cover", systemId: "nes" }),
+  createLibraryGame("ember reach", {
     description: "A long way home.",
     genreTags: ["role-playing"],
     ...played("2026-02-02T10:00:00Z"),
   }),
-  createGame("Blue Courier", { description: "Managed from My Roms Library.", systemId: "gg" }),
-  createGame("Tiny Keep", { playMetrics: { lastPlayedAt: null, playCount: 2, secondsPlayed: 9 } }),
+  createLibraryGame("Blue Courier", {
+    description: "Managed from My Roms Library.",
+    systemId: "gg",
+  }),
+  createLibraryGame("Tiny Keep", {
+    playMetrics: { lastPlayedAt: null, playCount: 2, secondsPlayed: 9 },
+  }),
 ];
 const platformFilters = ["gb", "nes", "gg"].map((id) => ({ id })) as PlatformDescriptor[];
 
@@ -67,6 +53,7 @@ function createLibrary(stored: string | null | Error = null) {
         if (stored instanceof Error) throw stored;
       }),
     },
+    offersMetadataRefresh: true,
     refreshDesktopHomeModel: vi.fn(async () => {}),
     refreshMissingLibraryGameMetadata: vi.fn(async () => idleProgressSnapshot),
     removeImportedSource: change(),

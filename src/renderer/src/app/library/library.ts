@@ -48,6 +48,8 @@ export interface LibraryDependencies
     | "updateLibraryGameMetadata"
     | "updateLibraryGameSystem"
   > {
+  /** Whether there is a service to look games up with. */
+  offersMetadataRefresh: boolean;
   /** May throw. */
   localStorage: Pick<Storage, "getItem" | "setItem">;
   /** Never fails. */
@@ -59,6 +61,7 @@ const librarySortKeyStorageKey = "retrovane.desktop.librarySortKey";
 
 /** What the user has chosen to see of the library, and all that can be done to it. */
 export class Library {
+  readonly offersMetadataRefresh: boolean;
   readonly store: StoreApi<LibraryState>;
   readonly #dependencies: LibraryDependencies;
   #libraryGames: readonly LibraryGame[] = [];
@@ -67,6 +70,7 @@ export class Library {
 
   constructor(dependencies: LibraryDependencies) {
     this.#dependencies = dependencies;
+    this.offersMetadataRefresh = dependencies.offersMetadataRefresh;
     this.store = createStore(() => ({
       activeNavigationFilterId: "all",
       filteredLibraryGames: [],
@@ -122,6 +126,14 @@ export class Library {
     this.#filter({ selectedGenreIds: toggle(this.store.getState().selectedGenreIds, genreId) });
 
   clearGenreFilters = (): void => this.#filter({ selectedGenreIds: [] });
+
+  showAllGames = (): void =>
+    this.#filter({
+      activeNavigationFilterId: "all",
+      searchQuery: "",
+      selectedGenreIds: [],
+      selectedPlatformIds: [],
+    });
 
   updateMetadataProgress = (metadataProgress: LibraryMetadataProgressSnapshot): void =>
     this.store.setState({ metadataProgress });

@@ -1,7 +1,7 @@
 import { useStore } from "zustand";
 import { AppBody, AppShell } from "../../ui-kit/index.ts";
-import { FirstPage } from "../first-page/FirstPage.tsx";
 import { DesktopLoadingShell } from "../home/DesktopLoadingShell.tsx";
+import { DesktopLibrarySurface } from "../library/DesktopLibrarySurface.tsx";
 import { DesktopAppOverlays } from "../overlays/DesktopAppOverlays.tsx";
 import { DesktopGameplayToolsPortal } from "../pause-menu/DesktopGameplayToolsPortal.tsx";
 import { useSmoothWheelScroll } from "../smooth-scroll/useSmoothWheelScroll.ts";
@@ -19,7 +19,7 @@ export function App() {
         <DesktopTitleBar controls={windowControls} onBeforeClose={session.beforeWindowClose} />
       }
     >
-      <AppBody>{hasLibrary ? <FirstPage /> : <DesktopLoadingShell />}</AppBody>
+      <AppBody>{hasLibrary ? <DesktopLibrarySurface /> : <DesktopLoadingShell />}</AppBody>
       <DesktopGameplayToolsPortal />
       {hasLibrary && <DesktopAppOverlays />}
     </AppShell>

@@ -17,6 +17,7 @@ import { PointerInput } from "../gameplay-input/pointer-input.ts";
 import { DesktopHome } from "../home/desktop-home.ts";
 import { loadDesktopHomeModel } from "../home/load-home-model.ts";
 import { Library } from "../library/library.ts";
+import { LibraryView } from "../library/library-view.ts";
 import { ClipLibrary } from "../media/clip-library.ts";
 import { ScreenshotLibrary } from "../media/screenshot-library.ts";
 import { DesktopModals } from "../overlays/desktop-modals.ts";
@@ -44,6 +45,9 @@ import { SavedSettings } from "../settings/saved-settings.ts";
 import { WindowControls } from "../title-bar/window-controls.ts";
 import { createToastQueue } from "../toasts/toast-queue.ts";
 import { DesktopUpdates } from "../updates/desktop-updates.ts";
+
+/** Until games can be looked up. */
+const offersMetadataRefresh = false;
 
 export type Application = ReturnType<typeof createApplication>;
 
@@ -138,6 +142,7 @@ export function createApplication(desktop: RetrovaneDesktopApi) {
   const library = new Library({
     ...services,
     localStorage: pageStorage,
+    offersMetadataRefresh,
     refreshDesktopHomeModel: home.refreshDesktopHomeModel,
     showToast,
   });
@@ -146,7 +151,7 @@ export function createApplication(desktop: RetrovaneDesktopApi) {
     getLibrarySnapshot: services.getLibrarySnapshot,
     library,
     listGameScreenshots: screenshots.listGameScreenshots,
-    offersMetadataRefresh: false, // until games can be looked up
+    offersMetadataRefresh,
     showToast,
   });
   const modals = new DesktopModals({
@@ -179,6 +184,14 @@ export function createApplication(desktop: RetrovaneDesktopApi) {
     updatePlaybackSpeed: playbackSpeed.syncPlaybackSpeed,
   });
 
+  const findLibraryGame = (gameId: string) =>
+    home.store.getState().desktopHomeModel?.libraryGames.find(({ id }) => id === gameId);
+  const libraryView = new LibraryView({
+    findLibraryGame,
+    platform: desktop.platform,
+    playLibraryGame: session.playLibraryGame,
+  });
+
   const controllerAssignments = new ControllerAssignments({
     ...services,
     getConnectedControllers: () => controllers.store.getState().connectedControllers,
@@ -197,8 +210,7 @@ export function createApplication(desktop: RetrovaneDesktopApi) {
   };
   const panelActions = new PanelActions({
     ...inMenu,
-    getLibraryGame: (gameId) =>
-      home.store.getState().desktopHomeModel?.libraryGames.find(({ id }) => id === gameId),
+    getLibraryGame: findLibraryGame,
     updateLibraryGameLaunchPreferences: library.updateLibraryGameLaunchPreferences,
   });
   const panelKeys = { ...inMenu, controllerAssignments, controllers, panelActions };
@@ -209,6 +221,7 @@ export function createApplication(desktop: RetrovaneDesktopApi) {
     screenshots,
     session,
   });
+
   const pointerInput = new PointerInput();
   const gameplayInput = new GameplayInput({
     isKeyTaken: isKeyTakenByLayer,
@@ -247,6 +260,7 @@ export function createApplication(desktop: RetrovaneDesktopApi) {
     home,
     intervalAutosave,
     library,
+    libraryView,
     modals,
     panelActions,
     pauseMenu,

@@ -245,7 +245,8 @@ test.each([
     launchErrorMessage: says,
     pendingLaunchGameId: undefined,
   });
-  expect(toasts.map(({ title }) => title)).toEqual(says.includes("BIOS") ? ["BIOS required"] : []);
+  const title = says.includes("BIOS") ? "BIOS required" : "The game didn't start";
+  expect(toasts).toEqual([{ message: says, title, tone: "danger" }]);
 });
 
 test("the window goes after its game, at the latest after eight seconds", async () => {

@@ -301,15 +301,14 @@ export class EmulatorSession {
   }
 
   #reportLaunchError(error: unknown): void {
-    const { getLibrary, runtimePlatform, showToast } = this.#dependencies;
+    const { getActiveSession, getLibrary, runtimePlatform, showToast } = this.#dependencies;
     const platforms = getLibrary()?.platformFilters ?? [];
     const message = createLaunchErrorMessage(error, platforms, runtimePlatform);
     this.store.setState({ launchErrorMessage: message });
-    if (error instanceof UnavailableGameError) {
-      showToast({ message, title: "Game unavailable", tone: "danger" });
-    } else if (isBiosLaunchErrorMessage(message)) {
-      showToast({ message, title: "BIOS required", tone: "danger" });
-    }
+    let title = getActiveSession() ? "Your place couldn't be loaded" : "The game didn't start";
+    if (error instanceof UnavailableGameError) title = "Game unavailable";
+    if (isBiosLaunchErrorMessage(message)) title = "BIOS required";
+    showToast({ message, title, tone: "danger" });
   }
 
   #endLaunch(launch = this.#launch): void {

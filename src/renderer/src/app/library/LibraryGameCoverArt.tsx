@@ -1,0 +1,12 @@
+import type { LibraryGame } from "@retrovane/shared/library";
+import styles from "./cover-art.module.css";
+import { createLibraryGameCoverInitials } from "./library-game-presentation.ts";
+
+export function LibraryGameCoverArt({ game }: { game: LibraryGame }) {
+  if (game.coverAssetUrl) return <img src={game.coverAssetUrl} alt="" loading="lazy" />;
+  return (
+    <span role="img" aria-label="Artwork pending" className={styles.placeholder}>
+      <span className={styles.initials}>{createLibraryGameCoverInitials(game)}</span>
+    </span>
+  );
+}

@@ -1,0 +1,67 @@
+import type { LibraryGame } from "@retrovane/shared/library";
+import { Star } from "lucide-react";
+import { memo } from "react";
+import { useStore } from "zustand";
+import { Card, Gallery } from "../../ui-kit/index.ts";
+import { PlatformIcon } from "../platform-icons/PlatformIcon.tsx";
+import { useApplication } from "../root/ApplicationContext.ts";
+import { LibraryGameBadge } from "./LibraryGameBadge.tsx";
+import { LibraryGameCoverArt } from "./LibraryGameCoverArt.tsx";
+import { LibraryGameTitle } from "./LibraryGameTitle.tsx";
+import { getArtBackground, getPlatformLabel, isNotPlayed } from "./library-game-presentation.ts";
+import styles from "./library-games.module.css";
+import { RomCardActionsMenu } from "./RomCardActionsMenu.tsx";
+import { usePlatformLabels } from "./useDesktopHomeModel.ts";
+import { useHoverTooltip } from "./useHoverTooltip.ts";
+
+export function LibraryGameGallery({ games }: { games: readonly LibraryGame[] }) {
+  const platformLabels = usePlatformLabels();
+  return (
+    <Gallery className={styles.gallery}>
+      {games.map((game) => (
+        <GameCard
+          key={game.id}
+          game={game}
+          platformLabel={getPlatformLabel(game, platformLabels)}
+        />
+      ))}
+    </Gallery>
+  );
+}
+
+const GameCard = memo(function GameCard(props: { game: LibraryGame; platformLabel: string }) {
+  const { game, platformLabel } = props;
+  const { libraryView } = useApplication();
+  const isPointedAt = useStore(
+    libraryView.store,
+    ({ hoveredLibraryGameTooltip }) => hoveredLibraryGameTooltip?.gameId === game.id,
+  );
+  const play = () => libraryView.playLibraryGame(game.id);
+  return (
+    <div className={styles.cardFrame} {...useHoverTooltip(game.id, "compact")}>
+      <Card
+        className={styles.card}
+        aria-label={`Play ${game.title}`}
+        art={<LibraryGameCoverArt game={game} />}
+        artBackground={getArtBackground(game)}
+        badge={<LibraryGameBadge game={game} />}
+        title={<LibraryGameTitle title={game.title} active={isPointedAt} />}
+        console={
+          <span className={styles.console}>
+            <PlatformIcon platformId={game.systemId} size="indicator" label={platformLabel} />
+            <span className={styles.consoleLabel}>{platformLabel}</span>
+          </span>
+        }
+        rating={
+          <>
+            <Star size={10} fill="currentColor" aria-hidden="true" />{" "}
+            {isNotPlayed(game) ? "NEW" : "PLAYED"}
+          </>
+        }
+        onClick={play}
+        onPlay={play}
+      />
+      <RomCardActionsMenu game={game} />
+    </div>
+  );
+});

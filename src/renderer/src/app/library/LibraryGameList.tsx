@@ -1,0 +1,83 @@
+import type { LibraryGame } from "@retrovane/shared/library";
+import { memo } from "react";
+import { useStore } from "zustand";
+import { ListHead, ListHeadCell, ListView, Thumbnail } from "../../ui-kit/index.ts";
+import { PlatformIcon } from "../platform-icons/PlatformIcon.tsx";
+import { useApplication } from "../root/ApplicationContext.ts";
+import { LibraryGameTitle } from "./LibraryGameTitle.tsx";
+import {
+  createGenreSummary,
+  createLibraryGameGenreLabels,
+  getArtBackground,
+  getPlatformLabel,
+  getSourceKindLabel,
+  getSourceLabel,
+} from "./library-game-presentation.ts";
+import styles from "./library-games.module.css";
+import { RomCardActionsMenu } from "./RomCardActionsMenu.tsx";
+import { usePlatformLabels } from "./useDesktopHomeModel.ts";
+import { useHoverTooltip } from "./useHoverTooltip.ts";
+
+export function LibraryGameList({ games }: { games: readonly LibraryGame[] }) {
+  const platformLabels = usePlatformLabels();
+  return (
+    <div>
+      <ListHead>
+        <ListHeadCell flex className={styles.gameHead}>
+          GAME
+        </ListHeadCell>
+        <ListHeadCell width={82}>SYSTEM</ListHeadCell>
+        <ListHeadCell width={86}>SOURCE</ListHeadCell>
+        <ListHeadCell width={38} />
+      </ListHead>
+      <ListView className={styles.list}>
+        {games.map((game) => (
+          <LibraryGameListRow
+            key={game.id}
+            game={game}
+            platformLabel={getPlatformLabel(game, platformLabels)}
+          />
+        ))}
+      </ListView>
+    </div>
+  );
+}
+
+const LibraryGameListRow = memo(function LibraryGameListRow(props: {
+  game: LibraryGame;
+  platformLabel: string;
+}) {
+  const { game, platformLabel } = props;
+  const { libraryView } = useApplication();
+  const isPointedAt = useStore(
+    libraryView.store,
+    ({ hoveredLibraryGameTooltip }) => hoveredLibraryGameTooltip?.gameId === game.id,
+  );
+  return (
+    <div className={styles.row} {...useHoverTooltip(game.id, "detail")}>
+      <button
+        type="button"
+        className={styles.rowButton}
+        onClick={() => libraryView.playLibraryGame(game.id)}
+      >
+        <Thumbnail size={38} shape="soft" style={{ background: getArtBackground(game) }}>
+          <PlatformIcon platformId={game.systemId} size="list" label={platformLabel} />
+        </Thumbnail>
+        <span className={styles.names}>
+          <span className={styles.rowTitle}>
+            <LibraryGameTitle title={game.title} active={isPointedAt} />
+          </span>
+          <span className={styles.genres}>
+            {createGenreSummary(createLibraryGameGenreLabels(game))}
+          </span>
+        </span>
+        <span className={styles.system}>{platformLabel}</span>
+        <span className={styles.source}>
+          {getSourceLabel(game)}
+          <span className={styles.kind}>{getSourceKindLabel(game)}</span>
+        </span>
+      </button>
+      <RomCardActionsMenu game={game} />
+    </div>
+  );
+});

@@ -1,0 +1,39 @@
+import type { RunnerStatusSnapshot } from "@retrovane/shared/emulation";
+import type { LibraryMetadataProgressSnapshot } from "@retrovane/shared/library";
+
+type RunnerStatus = RunnerStatusSnapshot | undefined;
+
+export function getMetadataProgressText(progress: LibraryMetadataProgressSnapshot): string {
+  const { activeTitle, completedCount, failedCount, phase, retryCount, totalCount } = progress;
+  if (phase === "retrying") {
+    const games = retryCount === 1 ? "game" : "games";
+    return `Waiting to retry artwork or metadata for ${retryCount} ${games}.`;
+  }
+  const subject = activeTitle ? ` for ${activeTitle}` : "";
+  const done = completedCount + failedCount;
+  return `Fetching artwork and metadata${subject}. ${done} / ${totalCount} games.`;
+}
+
+export function getMetadataProgressValue(progress: LibraryMetadataProgressSnapshot): number {
+  const { completedCount, failedCount, totalCount } = progress;
+  if (totalCount <= 0) return 0;
+  return Math.min(100, Math.round(((completedCount + failedCount) / totalCount) * 100));
+}
+
+export function getLibraryStatusLabel(
+  status: RunnerStatus,
+  launchErrorMessage: string | undefined,
+): "Attention" | "Loading" | "Ready" | "Starting" {
+  if (launchErrorMessage || status?.phase === "error") return "Attention";
+  if (status?.phase === "ready") return "Ready";
+  return status?.phase === "loading" ? "Loading" : "Starting";
+}
+
+export function getLibraryStatusDetail(
+  status: RunnerStatus,
+  launchErrorMessage: string | undefined,
+): string {
+  if (launchErrorMessage) return launchErrorMessage;
+  if (status?.phase === "ready") return "Ready to play.";
+  return status?.detail || "Preparing the player.";
+}
