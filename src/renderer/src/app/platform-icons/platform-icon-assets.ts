@@ -24,7 +24,7 @@ const rows: [ids: string[], alt: string, picture: PictureName][] = [
   [["playstation", "ps1", "psx"], "PlayStation", "playstation-console"],
   [["ps2"], "PlayStation 2", "ps2-console"],
   [["psp"], "PSP", "psp-console"],
-  [["saturn", "sega-saturn", "ss"], "Saturn", "saturn-console"],
+  [["saturn", "sega-saturn", "ss"], "Sega Saturn", "saturn-console"],
   [["snes"], "Super Nintendo", "snes-console"],
 ];
 
