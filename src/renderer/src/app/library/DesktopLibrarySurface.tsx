@@ -1,6 +1,5 @@
 import { Activity } from "react";
 import { useStore } from "zustand";
-import { RomSettingsModal } from "../game-settings/index.ts";
 import { selectActiveSession } from "../player/frames/runner-status.ts";
 import { PlayerPanel } from "../player/PlayerPanel.tsx";
 import { useApplication } from "../root/ApplicationContext.ts";
@@ -24,7 +23,6 @@ export function DesktopLibrarySurface() {
         <Library />
       </Activity>
       {session ? <PlayerPanel session={session} /> : <LibraryGameHoverTooltip />}
-      <RomSettingsModal />
       {!areSettingsOpen && (
         <>
           {!session && <MacCompatibilityPrompt />}
