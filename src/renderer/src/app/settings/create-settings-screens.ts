@@ -1,6 +1,7 @@
 import type { DesktopAppSettingsSnapshot } from "@retrovane/shared/settings";
 import type { DesktopServices } from "../services/desktop-services.ts";
 import type { ShowToast } from "../toasts/toast-queue.ts";
+import { BiosFiles } from "./bios-files.ts";
 import { Feedback } from "./feedback.ts";
 import { GamerTag } from "./gamer-tag.ts";
 import type { SavedSettings } from "./saved-settings.ts";
@@ -26,6 +27,7 @@ export function createSettingsScreens({
   const settingsDialog = new SettingsDialog({ ...services, showToast });
   const { save } = settingsDialog;
   return {
+    biosFiles: new BiosFiles({ ...services, dialog: settingsDialog }),
     feedback: new Feedback({ ...services, save }),
     gamerTag: new GamerTag({
       ...services,

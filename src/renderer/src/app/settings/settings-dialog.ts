@@ -4,7 +4,15 @@ import type { DesktopServices } from "../services/desktop-services.ts";
 import type { ShowToast } from "../toasts/toast-queue.ts";
 
 export type AppSettingsPageId =
-  "about" | "audioVideo" | "clips" | "feedback" | "gameplay" | "library" | "netplay" | "services";
+  | "about"
+  | "audioVideo"
+  | "bios"
+  | "clips"
+  | "feedback"
+  | "gameplay"
+  | "library"
+  | "netplay"
+  | "services";
 
 export const defaultAppSettingsPageId: AppSettingsPageId = "library";
 

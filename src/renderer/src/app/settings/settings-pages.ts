@@ -6,6 +6,7 @@ import {
   Database,
   Gauge,
   Info,
+  KeyRound,
   MessageCircle,
   Network,
   Volume2,
@@ -13,6 +14,7 @@ import {
 import type { ComponentType } from "react";
 import { AboutSettingsPage } from "./pages/AboutSettingsPage.tsx";
 import { AudioVideoSettingsPage } from "./pages/AudioVideoSettingsPage.tsx";
+import { BiosSettingsPage } from "./pages/BiosSettingsPage.tsx";
 import { ClipsSettingsPage } from "./pages/ClipsSettingsPage.tsx";
 import { FeedbackSettingsPage } from "./pages/FeedbackSettingsPage.tsx";
 import { GameplaySettingsPage } from "./pages/GameplaySettingsPage.tsx";
@@ -73,6 +75,13 @@ export const appSettingsNavigationSections: readonly {
         subtitle: "Native audio pipeline, scaling, frame pacing, and display behavior.",
         icon: Volume2,
         Page: AudioVideoSettingsPage,
+      },
+      {
+        id: "bios",
+        title: "BIOS",
+        subtitle: "User-provided firmware files required by some emulator cores.",
+        icon: KeyRound,
+        Page: BiosSettingsPage,
       },
     ],
   },
