@@ -4,14 +4,18 @@ import { Updates } from "./desktop-api/updates.ts";
 import type { ServiceContext } from "./frame/context.ts";
 import { Installations } from "./installations/installations.ts";
 import { ServiceCallers } from "./installations/service-callers.ts";
+import { Cheats } from "./library/cheats.ts";
+import { Metadata } from "./library/metadata.ts";
 
 /** Every online service that the application speaks to. */
 export function createServices(context: ServiceContext) {
   const installations = new Installations(context);
   const serviceCallers = new ServiceCallers(context);
   return {
+    cheats: new Cheats(installations, serviceCallers),
     feedback: new Feedback(context, installations),
     installations,
+    metadata: new Metadata(context, installations, serviceCallers),
     serviceCallers,
     telemetry: new Telemetry(installations, serviceCallers),
     updates: new Updates(context, installations),
