@@ -2,12 +2,15 @@ import {
   defaultPlatformDescriptors,
   filterDesktopPlatformDescriptorsForRuntime,
 } from "@retrovane/shared/platform";
+import { DesktopGamerTagService } from "./account/gamer-tag-service.ts";
 import { DesktopServiceConfigurationSnapshotService } from "./backend/service-configuration.ts";
 import { createDesktopBios } from "./bios/create-bios.ts";
+import { createDesktopCheats } from "./cheats/create-cheats.ts";
 import { DesktopArtworkAssetImporter } from "./library/artwork/artwork-asset-importer.ts";
 import { createDesktopLibrary } from "./library/create-library.ts";
 import { createSessionMedia } from "./library/create-session-media.ts";
 import { DesktopManagedLibraryPathResolver } from "./library/managed/managed-library-paths.ts";
+import { createDesktopMetadata } from "./metadata/create-metadata.ts";
 import { DesktopGameplayPowerSaveBlocker } from "./power/gameplay-power-save-blocker.ts";
 import { createRunnerProcessManager } from "./runner/create-runner-process-manager.ts";
 import { createServiceAccess } from "./security/create-service-access.ts";
@@ -34,7 +37,7 @@ export function createDesktopServices() {
     new TelemetryPlayMetricsFailureReporter(serviceAccess.desktopTelemetryService),
   );
   const sessionMedia = createSessionMedia(desktopManagedLibraryPathResolver);
-  return {
+  const services = {
     ...createDesktopBios(desktopManagedLibraryPathResolver),
     ...serviceAccess,
     ...settings,
@@ -48,6 +51,15 @@ export function createDesktopServices() {
     runnerProcessManager: createRunnerProcessManager(
       desktopManagedLibraryPathResolver,
       sessionMedia.desktopSaveStateSlotService,
+    ),
+  };
+  return {
+    ...services,
+    ...createDesktopCheats(services),
+    ...createDesktopMetadata(services),
+    desktopGamerTagService: new DesktopGamerTagService(
+      desktopServiceConfigurationSnapshotService,
+      serviceAccess.desktopProtectedClientRequestSigner,
     ),
   };
 }

@@ -1,6 +1,6 @@
 import type { DesktopServiceConfigurationSnapshot } from "@retrovane/shared/account";
 
-const defaultAssetServiceBaseUrl = "https://assets.retrovane.example";
+export const defaultAssetServiceBaseUrl = "https://assets.retrovane.example";
 
 /** Where the maker's services are, read from the environment at every call. */
 export class DesktopServiceConfigurationSnapshotService {

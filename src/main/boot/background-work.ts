@@ -8,6 +8,7 @@ import { recordPlay } from "../telemetry/play-telemetry.ts";
 export function startBackgroundWork(services: DesktopServices): void {
   const {
     desktopClipCaptureStatusService,
+    desktopLibraryEnrichmentService,
     desktopTelemetryService,
     library,
     runnerProcessManager,
@@ -19,6 +20,7 @@ export function startBackgroundWork(services: DesktopServices): void {
   library.snapshotService
     .initializeWatching()
     .catch((error) => console.warn("Failed to watch the library's folders.", error));
+  desktopLibraryEnrichmentService.start();
   keepClipsAtQuit(services);
   runnerProcessManager.beforeSessionEnds(() => keepClips(services));
   runnerProcessManager.subscribe((status) => {

@@ -3,10 +3,13 @@ import type { DesktopServices } from "../create-services.ts";
 import { createAccountHandlers } from "./account-handlers.ts";
 import { createApplicationHandlers } from "./application-handlers.ts";
 import { createBiosHandlers } from "./bios-handlers.ts";
+import { createCheatHandlers } from "./cheat-handlers.ts";
 import { createClipHandlers } from "./clip-handlers.ts";
 import { createCrashReportingHandlers } from "./crash-reporting-handlers.ts";
+import { createGamerTagHandlers } from "./gamer-tag-handlers.ts";
 import { handleRequests, type PageRequestHandlers } from "./handle-requests.ts";
 import { createLibraryHandlers } from "./library-handlers.ts";
+import { createMetadataHandlers } from "./metadata-handlers.ts";
 import { createRunnerHandlers } from "./runner-handlers.ts";
 import { createSaveStateHandlers } from "./save-state-handlers.ts";
 import { createScreenshotHandlers } from "./screenshot-handlers.ts";
@@ -14,7 +17,7 @@ import { createSettingsHandlers } from "./settings-handlers.ts";
 import { createWindowHandlers } from "./window-handlers.ts";
 
 /** Their services are still to come. */
-type WaitingFamily = "backup" | "cheats" | "gamerTag" | "metadata" | "netplay";
+type WaitingFamily = "backup" | "netplay";
 
 /** Answers everything that the page may ask; a family without its answers doesn't compile. */
 export function answerPage(services: DesktopServices): void {
@@ -25,8 +28,11 @@ export function answerPage(services: DesktopServices): void {
     ...createAccountHandlers(services),
     application: createApplicationHandlers(services),
     bios: createBiosHandlers(services),
+    cheats: createCheatHandlers(services),
     clips: createClipHandlers(services),
+    gamerTag: createGamerTagHandlers(services),
     library: createLibraryHandlers(services),
+    metadata: createMetadataHandlers(services),
     runner: createRunnerHandlers(services),
     saveStates: createSaveStateHandlers(services),
     screenshots: createScreenshotHandlers(services),

@@ -7,11 +7,15 @@ import { sendToAllWindows } from "./send-to-windows.ts";
 /** Tells the page of everything that changes without its doing. */
 export function tellPage({
   desktopClipCaptureStatusService,
+  desktopLibraryEnrichmentService,
   desktopLibrarySnapshotService,
   runnerProcessManager,
 }: DesktopServices): void {
   desktopLibrarySnapshotService.subscribeToChanges(() =>
     sendToAllWindows("librarySnapshotChanged"),
+  );
+  desktopLibraryEnrichmentService.subscribeToProgress((progress) =>
+    sendToAllWindows("libraryMetadataEnrichmentProgressChanged", progress),
   );
   desktopClipCaptureStatusService.subscribe((status) =>
     sendToAllWindows("clipCaptureStatusChanged", status),

@@ -71,6 +71,7 @@ export function createDesktopLibrary(
   return {
     ...records,
     changes,
+    contentHasher: repository.hasher,
     directoryService,
     playMetricsTracker,
     snapshotService,

@@ -39,8 +39,8 @@ export class JsonRecordFile<Content extends object> {
   constructor(
     private readonly resolveFilePath: () => string,
     private readonly normalize: (stored: unknown) => Content,
-    /** A stored value without any of them is no such record: the backup counts then. */
-    private readonly memberNames: readonly (keyof Content & string)[],
+    /** A stored value without any of them, or that fails, is no such record: the backup counts then. */
+    private readonly members: readonly (keyof Content & string)[] | ((stored: unknown) => boolean),
   ) {}
 
   get filePath(): string {
@@ -77,7 +77,9 @@ export class JsonRecordFile<Content extends object> {
   }
 
   private readonly isRecord = (stored: unknown): boolean =>
-    isRecord(stored) && this.memberNames.some((name) => name in stored);
+    typeof this.members === "function"
+      ? this.members(stored)
+      : isRecord(stored) && this.members.some((name) => name in stored);
 
   /**
    * The stored value, else its backup, else the default content when neither exists or is sound. Any

@@ -1,4 +1,4 @@
-import { readFile } from "node:fs/promises";
+import { readFile, rm } from "node:fs/promises";
 import path from "node:path";
 import { writeFileAtomically } from "../../persistence/atomic-file.ts";
 import type { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
@@ -42,6 +42,13 @@ export class DesktopArtworkAssetImporter {
   }: ArtworkAssetUrlImportRequest): Promise<ArtworkAssetImportResult> {
     const { bytes, extension } = await downloadArtwork(sourceUrl);
     return this.importArtworkBytes(libraryGameId, `remote-artwork.${extension}`, bytes);
+  }
+
+  /** For a cover that no game took. */
+  async deleteArtworkAsset(coverAssetUrl: string): Promise<void> {
+    const fileName = decodeURIComponent(path.posix.basename(coverAssetUrl));
+    const { artworkDirectoryPath } = this.pathResolver.getPaths();
+    await rm(path.join(artworkDirectoryPath, path.basename(fileName)), { force: true });
   }
 
   async importArtworkBytes(

@@ -27,14 +27,16 @@ export async function downloadArtwork(sourceUrl: string): Promise<DownloadedArtw
     const response = await fetch(url, { signal }).catch(failPlainly);
     if (!response.ok) throw new Error(`Artwork download failed with HTTP ${response.status}.`);
     if (Number(response.headers.get("content-length")) > maxRemoteArtworkBytes) throw tooLarge();
-    const extension = resolveExtension(readMediaType(response.headers), url);
+    const extension = resolveArtworkExtension(response.headers, url);
     return { bytes: await readBody(response), extension };
   } finally {
     download.abort(); // what isn't wanted needn't come
   }
 }
 
-function resolveExtension(mediaType: string, { pathname }: URL): string {
+/** Fails for what isn't a picture that the library can show. */
+export function resolveArtworkExtension(headers: Headers, { pathname }: URL): string {
+  const mediaType = readMediaType(headers);
   const extension = artworkExtensionByContentType.get(mediaType) ?? readExtension(pathname);
   if (isPageOrData(mediaType) || !isSupportedArtworkExtension(extension)) {
     throw new Error("Artwork URL must point to an AVIF, JPG, PNG, or WEBP image.");

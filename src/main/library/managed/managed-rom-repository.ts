@@ -51,7 +51,7 @@ export interface ManagedGeneratedRomRequest extends ImportRequest {
 export class DesktopManagedRomRepository {
   private readonly copier: ManagedGameCopier;
   private readonly games: ManagedGames;
-  private readonly hasher: DesktopManagedRomContentHasher;
+  readonly hasher: DesktopManagedRomContentHasher;
   private readonly reader: SourceGameReader;
 
   constructor(

@@ -1,4 +1,5 @@
 import path from "node:path";
+import { isDeepStrictEqual } from "node:util";
 import type {
   LibraryGameMetadataLookupState,
   LibraryGameMetadataLookupStateUpdate,
@@ -58,6 +59,27 @@ export class DesktopLibraryGameMetadataFile {
       const kept = payloads.filter(({ libraryGameId }) => !deleted.has(libraryGameId));
       return kept.length > 0 ? storeMetadata(record, kept) : record;
     });
+  }
+
+  /**
+   * For what was looked up since `before` was read: a game that the user has edited or deleted
+   * meanwhile stays as it is. Gives the ids of the others.
+   */
+  async storeUnlessChanged(
+    payloads: readonly LibraryGameMetadataPayload[],
+    before: MetadataRecord["libraryGameMetadataById"],
+  ): Promise<ReadonlySet<string>> {
+    let storedIds: ReadonlySet<string> = new Set();
+    await this.file.update((record) => {
+      const deleted = new Set(record.deletedLibraryGameIds);
+      const kept = payloads.filter(
+        ({ libraryGameId: id }) =>
+          !deleted.has(id) && isDeepStrictEqual(record.libraryGameMetadataById[id], before[id]),
+      );
+      storedIds = new Set(kept.map(({ libraryGameId }) => libraryGameId));
+      return kept.length > 0 ? storeMetadata(record, kept) : record;
+    });
+    return storedIds;
   }
 
   async updateLookupStates(

@@ -1,6 +1,6 @@
 import { stat } from "node:fs/promises";
 import { readFilePrefix } from "../file-content.ts";
-import { hashFile } from "../file-threads/file-threads.ts";
+import type { DesktopManagedRomContentHasher } from "../managed/content-hasher.ts";
 
 const maximumHashedRomBytes = 256 * 1024 * 1024;
 const romHeaderProbeByteLength = 2 * 1024 * 1024;
@@ -14,9 +14,10 @@ export interface DesktopRomMetadataProbe {
 
 export async function readDesktopRomMetadataProbe(
   filePath: string,
+  hasher: Pick<DesktopManagedRomContentHasher, "readContentHash">,
 ): Promise<DesktopRomMetadataProbe> {
   const { size } = await stat(filePath);
   const headerBytes = await readFilePrefix(filePath, Math.min(size, romHeaderProbeByteLength));
   if (size > maximumHashedRomBytes) return { headerBytes };
-  return { headerBytes, sha1: await hashFile(filePath, size) };
+  return { headerBytes, sha1: await hasher.readContentHash(filePath) };
 }

@@ -1,4 +1,3 @@
-import { createHash } from "node:crypto";
 import { truncate } from "node:fs/promises";
 import path from "node:path";
 import { describe, expect, it } from "vitest";
@@ -109,12 +108,12 @@ describe("ROM headers", () => {
 
 it("reads the header of a file, and hashes it up to 256 MiB", async () => {
   const filePath = path.join(await createTestFolder({ "a.iso": "image" }), "a.iso");
-  const sha1 = createHash("sha1").update("image").digest("hex");
-  expect(await readDesktopRomMetadataProbe(filePath)).toEqual({
+  const hasher = { readContentHash: async () => "sha1" };
+  expect(await readDesktopRomMetadataProbe(filePath, hasher)).toEqual({
     headerBytes: Buffer.from("image"),
-    sha1,
+    sha1: "sha1",
   });
   await truncate(filePath, 256 * 1024 * 1024 + 1);
-  const probe = await readDesktopRomMetadataProbe(filePath);
+  const probe = await readDesktopRomMetadataProbe(filePath, hasher);
   expect([probe.headerBytes.length, probe.sha1]).toEqual([2 * 1024 * 1024, undefined]);
 });

@@ -54,6 +54,12 @@ export class DesktopLibrarySnapshotReader {
     });
   }
 
+  /** As the files name the games, whatever is recorded about them. */
+  async readFoundTitles(): Promise<ReadonlyMap<string, string>> {
+    const { games } = await this.findGames();
+    return new Map([...games.values()].map(({ gameId, title }) => [gameId, title]));
+  }
+
   /**
    * Brings in what is new in the watch folders, and announces it. A look that goes on ends early: it
    * may be copying a folder that was chosen by mistake.

@@ -104,6 +104,10 @@ export class DesktopLibrarySnapshotService {
     return this.reader.getSnapshot();
   }
 
+  readFoundTitles(): Promise<ReadonlyMap<string, string>> {
+    return this.reader.readFoundTitles();
+  }
+
   async addImportedSources(): Promise<DesktopLibrarySnapshot> {
     return this.addImportedSourcePaths(
       await this.services.importedSourceSelectionDialog.chooseMany(),

@@ -46,8 +46,7 @@ export interface GameLaunchServices {
   desktopControllerSettingsService: DesktopControllerSettingsService;
   desktopManagedLibraryPathResolver: DesktopManagedLibraryPathResolver;
   runnerProcessManager: RunnerProcessManager;
-  /** Absent until cheats are kept. */
-  syncStartupCheatsForActiveGame?(
+  syncStartupCheatsForActiveGame(
     gameId: string,
     appSettings: DesktopAppSettingsSnapshot,
   ): Promise<void>;
@@ -103,7 +102,7 @@ export async function launchGame(
     services.desktopClipCaptureStatusService.update(status);
   });
   await warnOnFailure("Cheat sync after the launch", async () => {
-    await services.syncStartupCheatsForActiveGame?.(gameId, appSettings);
+    await services.syncStartupCheatsForActiveGame(gameId, appSettings);
   });
 }
 

@@ -1,0 +1,192 @@
+import { readdir } from "node:fs/promises";
+import path from "node:path";
+import { setTimeout as delay } from "node:timers/promises";
+import type { LocalServices } from "@retrovane/local-services";
+import {
+  defaultLibraryGameLaunchPreferences,
+  type LibraryGame,
+  type LibraryGameMetadataPayload,
+} from "@retrovane/shared/library";
+import { defaultDesktopAppSettingsSnapshot } from "@retrovane/shared/settings";
+import { beforeEach, expect, it, vi } from "vitest";
+import { DesktopServiceConfigurationSnapshotService } from "../backend/service-configuration.ts";
+import { DesktopArtworkAssetImporter } from "../library/artwork/artwork-asset-importer.ts";
+import { DesktopManagedLibraryPathResolver } from "../library/managed/managed-library-paths.ts";
+import { DesktopLibraryGameMetadataFile } from "../library/metadata/game-metadata-file.ts";
+import { applyLibraryGameMetadataUpdate } from "../library/metadata/game-metadata-record.ts";
+import { startAccess, startTestServices } from "../security/testing/test-service-access.ts";
+import { DesktopLibraryMetadataResolutionBatchResolver } from "./batch-resolver.ts";
+import { DesktopRemoteLibraryMetadataClient } from "./metadata-client.ts";
+import { DesktopRemoteArtworkImportService } from "./remote-artwork-import.ts";
+
+const paths = new DesktopManagedLibraryPathResolver();
+const endpoint = "POST /v1/desktop/metadata/batch-resolve";
+
+let services: LocalServices;
+let client: DesktopRemoteLibraryMetadataClient;
+let metadataFile: DesktopLibraryGameMetadataFile;
+let importer: DesktopArtworkAssetImporter;
+
+beforeEach(async () => {
+  services = await startTestServices();
+  const access = startAccess();
+  importer = new DesktopArtworkAssetImporter(paths);
+  metadataFile = new DesktopLibraryGameMetadataFile(paths);
+  client = new DesktopRemoteLibraryMetadataClient(
+    new DesktopServiceConfigurationSnapshotService(),
+    access,
+    { recordEvent: () => {} },
+    new DesktopRemoteArtworkImportService(access, importer),
+    { readContentHash: async () => "unread" },
+  );
+});
+
+const createGame = (id: string, title = `Game ${id}`): LibraryGame => ({
+  accentColor: "",
+  coverAssetUrl: null,
+  description: "",
+  discSet: null,
+  fileName: `${title}.nes`,
+  genreTags: [],
+  id,
+  lastPlayedLabel: "",
+  launchPreferences: defaultLibraryGameLaunchPreferences,
+  playMetrics: { lastPlayedAt: null, playCount: 0, secondsPlayed: 0 },
+  remoteMetadata: null,
+  remoteMetadataCache: null,
+  source: { archiveKind: "zip", archivePath: "/a.zip", entryPath: title, kind: "archiveEntry" },
+  systemId: "nes",
+  title,
+});
+
+/** The library's games with what is stored about them, as the batch resolver sees them. */
+function createResolver(found: readonly LibraryGame[]) {
+  return new DesktopLibraryMetadataResolutionBatchResolver(
+    {
+      announceChange: () => {},
+      appSettings: { getSettings: async () => defaultDesktopAppSettingsSnapshot },
+      artworkImporter: importer,
+      library: {
+        getSnapshot: async () => {
+          const { libraryGameMetadataById } = await metadataFile.read();
+          const libraryGames = found.map((game) =>
+            applyLibraryGameMetadataUpdate(game, libraryGameMetadataById[game.id]),
+          );
+          return { featuredGameId: null, importedSources: [], libraryGames, watchFolders: [] };
+        },
+        readFoundTitles: async () => new Map(found.map(({ id, title }) => [id, title])),
+      },
+      metadataClient: client,
+      metadataFile,
+    },
+    { addUpdatedCount: () => {}, setActiveBatch: () => {} },
+  );
+}
+
+const edit = (game: LibraryGame, changes: Partial<LibraryGameMetadataPayload>) => {
+  const { coverAssetUrl, description, genreTags, id, remoteMetadata, title } = game;
+  const stored = { coverAssetUrl, description, genreTags, remoteMetadata, title };
+  return metadataFile.update({
+    ...stored,
+    libraryGameId: id,
+    remoteMetadataCache: null,
+    ...changes,
+  });
+};
+
+it("gives every game its own answer, whatever their order, and asks for 50 at most", async () => {
+  services.metadata.rearrange = (results) =>
+    results
+      .filter(({ romId }) => romId !== "g7")
+      .reverse()
+      .map((result) => ({ ...result, romId: result.romId.toUpperCase() }));
+  const games = Array.from({ length: 60 }, (_, index) => createGame(`g${index}`));
+  const results = await client.resolveLibraryGameMetadataBatch(games, false, {
+    importRemoteArtwork: false,
+  });
+  expect(results.map(({ metadataUpdate }) => metadataUpdate?.title)).toEqual(
+    games.map(({ id, title }) => (id === "g7" ? undefined : title.replace("g", "G"))),
+  );
+  const asked = services.answered.filter((answer) => answer.endpoint === endpoint);
+  expect(asked).toHaveLength(2);
+});
+
+it("goes by the place where answers name no game, and null keeps its place", async () => {
+  services.metadata.rearrange = (results) =>
+    results.map(({ metadata }, index) => (index === 1 ? null : { metadata }));
+  const results = await client.resolveLibraryGameMetadataBatch(
+    [createGame("a"), createGame("b"), createGame("c")],
+    false,
+    { importRemoteArtwork: false },
+  );
+  expect(results.map(({ metadata }) => metadata?.canonicalTitle)).toEqual([
+    "Game A",
+    undefined,
+    "Game C",
+  ]);
+});
+
+it("passes over games that were edited or deleted while it looked them up", async () => {
+  const games = ["kept", "edited", "deleted"].map((id) => createGame(id));
+  const [, edited] = games;
+  if (!edited) throw new Error("No game.");
+  services.switches.once(endpoint, { delayMs: 300 });
+  const resolving = createResolver(games).resolveLibraryGameIds(games.map(({ id }) => id));
+  await delay(100);
+  await edit(edited, { systemId: "snes", title: "Mine" });
+  await metadataFile.delete({ libraryGameId: "deleted" });
+  await resolving;
+  const { deletedLibraryGameIds, libraryGameMetadataById } = await metadataFile.read();
+  expect(deletedLibraryGameIds).toEqual(["deleted"]);
+  expect(libraryGameMetadataById.edited).toMatchObject({ systemId: "snes", title: "Mine" });
+  expect(libraryGameMetadataById.kept).toMatchObject({ title: "Game Kept" });
+  expect(await readdir(paths.getPaths().artworkDirectoryPath)).toEqual([
+    path.basename(libraryGameMetadataById.kept?.coverAssetUrl ?? ""),
+  ]);
+});
+
+it("keeps a title that the user typed, and takes the rest", async () => {
+  const typed = createGame("typed");
+  const found = createGame("found");
+  await edit(typed, { title: "My own" });
+  await edit(found, {});
+  await createResolver([typed, found]).resolveLibraryGameIds(["typed", "found"]);
+  const { libraryGameMetadataById } = await metadataFile.read();
+  expect(libraryGameMetadataById.typed).toMatchObject({
+    coverAssetUrl: expect.stringContaining("typed"),
+    title: "My own",
+  });
+  expect(libraryGameMetadataById.found?.title).toBe("Game Found");
+});
+
+it("waits before it asks again for what wasn't found", async () => {
+  services.metadata.rearrange = (results) =>
+    results.map((result) => ({ ...result, metadata: { lookupStatus: " NOT_FOUND " } }));
+  const resolver = createResolver([createGame("a")]);
+  const ask = async (forceRefresh: boolean) => {
+    const before = services.answered.length;
+    const results = await resolver.resolveLibraryGameIds(["a", "gone"], { forceRefresh });
+    expect([...results.values()]).toEqual(["completed", "cancelled"]);
+    return services.answered.length - before > 0;
+  };
+  expect([await ask(false), await ask(false), await ask(true)]).toEqual([true, false, true]);
+  expect((await metadataFile.readLookupStates()).a).toMatchObject({
+    attemptCount: 2,
+    lastFailureReason: null,
+    lastStatus: "NOT_FOUND",
+  });
+});
+
+it("sends no signature to others than the configured services", async () => {
+  const fetched = vi.spyOn(globalThis, "fetch");
+  services.metadata.coverOrigin = services.address.replace("127.0.0.1", "localhost");
+  const { metadataUpdate } = await client.resolveLibraryGameMetadata(createGame("a"), false, {
+    importRemoteArtwork: true,
+  });
+  expect(metadataUpdate?.coverAssetUrl).toMatch(/^retrovane-artwork:/);
+  const headers = fetched.mock.calls.map(([url, init]) => [
+    new URL(String(url)).hostname,
+    Object.keys(init?.headers ?? {}).includes("Authorization"),
+  ]);
+  expect(headers.at(-1)).toEqual(["localhost", false]);
+});
