@@ -32,7 +32,8 @@ test.each([
 
 test.each([
   ["azahar", "3ds", macArm64, "panda3ds"],
-  ["pcsx2", "ps2", macArm64, "pcsx2"],
+  ["pcsx2", "ps2", macArm64, "play"],
+  ["mgba", "gb", macArm64, "mgba"],
   ["azahar", "3ds", { arch: "x64", platform: "linux" }, "azahar"],
 ] as const)("launches %s for %s on %o with %s", (coreId, platformId, target, launched) => {
   expect(resolveDesktopCoreIdForLaunch({ coreId, platformId, target })).toBe(launched);

@@ -1,4 +1,9 @@
-import type { CoreId, PlatformDescriptor, PlatformId } from "./platform-catalog.ts";
+import {
+  type CoreId,
+  defaultPlatformDescriptors,
+  type PlatformDescriptor,
+  type PlatformId,
+} from "./platform-catalog.ts";
 
 /** A machine, by the ids that a Node process reports for it. */
 export interface DesktopRuntimeTarget {
@@ -67,7 +72,7 @@ export function resolveDesktopCoreIdForLaunch({
   platformId: PlatformId;
   target?: DesktopRuntimeTarget;
 }): CoreId {
-  const isReplaced =
-    platformId === "3ds" && coreId === "azahar" && target && isMacArm64Runtime(target);
-  return isReplaced ? "panda3ds" : coreId;
+  const override = target && resolveDesktopDefaultCoreIdOverride(platformId, target);
+  const replaced = defaultPlatformDescriptors.find(({ id }) => id === platformId)?.defaultCoreId;
+  return override && coreId === replaced ? override : coreId;
 }
