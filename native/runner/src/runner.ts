@@ -6,7 +6,7 @@ import {
 } from "@retrovane/shared/emulation";
 import { writeFileAtomically } from "../../../src/main/persistence/atomic-file.ts";
 import { Speaker } from "./audio/speaker.ts";
-import { findCoreFile, playablePlatformIds } from "./core/core-files.ts";
+import { findCoreFile, listPlayablePlatformIds } from "./core/core-files.ts";
 import { explainMissingFile } from "./explain-missing-file.ts";
 import { systemGStreamer } from "./gstreamer/pipeline.ts";
 import type { CommandHandlers } from "./protocol/command-dispatcher.ts";
@@ -41,7 +41,7 @@ export class Runner {
       this.#send("runnerReady", {
         protocolVersion: runnerProtocolVersion,
         runnerName: "Retrovane Runner",
-        supportedPlatformIds: playablePlatformIds,
+        supportedPlatformIds: listPlayablePlatformIds(this.#settings.coreFolderPath),
       });
     },
     pingRunner: () => this.#send("pong", {}),

@@ -1,6 +1,11 @@
 import { readdirSync } from "node:fs";
 import path from "node:path";
-import type { CoreId, PlatformId } from "@retrovane/shared/platform";
+import {
+  type CoreId,
+  defaultPlatformDescriptors,
+  type PlatformId,
+  resolveDesktopPlatformDescriptorsForRuntime,
+} from "@retrovane/shared/platform";
 
 const libraryExtension = { darwin: "dylib", win32: "dll" }[process.platform as string] ?? "so";
 
@@ -26,19 +31,32 @@ const substitutes: Record<PlatformId, readonly string[]> = {
   snes: ["bsnes-mercury-accuracy", "bsnes-mercury-balanced", "bsnes-mercury-performance"],
 };
 
-export const playablePlatformIds = Object.keys(substitutes) as PlatformId[];
+/** The consoles for which a core is installed. */
+export function listPlayablePlatformIds(folderPath: string): PlatformId[] {
+  const present = listFileNames(folderPath);
+  return resolveDesktopPlatformDescriptorsForRuntime(defaultPlatformDescriptors, process)
+    .filter(({ defaultCoreId, id }) => chooseFileName(present, defaultCoreId, id))
+    .map(({ id }) => id);
+}
 
 /** The file of the core asked for, else of one that plays the same console. */
 export function findCoreFile(folderPath: string, coreId: CoreId, platformId: PlatformId): string {
-  const present = new Set(listFileNames(folderPath));
-  for (const candidate of [coreId, ...(substitutes[platformId] ?? [])]) {
-    const fileName = createFileName(candidate);
-    if (present.has(fileName)) return path.join(folderPath, fileName);
-  }
+  const fileName = chooseFileName(listFileNames(folderPath), coreId, platformId);
+  if (fileName) return path.join(folderPath, fileName);
   throw new Error(
     `Core binary not found for ${coreId}/${platformId}: ${createFileName(coreId)} is missing` +
       ` from ${folderPath || "RETROVANE_CORE_BUNDLE_DIR, which is not set"}`,
   );
+}
+
+function chooseFileName(
+  present: readonly string[],
+  coreId: CoreId,
+  platformId: PlatformId,
+): string | undefined {
+  return [coreId, ...(substitutes[platformId] ?? [])]
+    .map(createFileName)
+    .find((fileName) => present.includes(fileName));
 }
 
 function createFileName(coreId: string): string {
