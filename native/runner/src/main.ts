@@ -1,5 +1,6 @@
 import { readLines } from "../../../src/main/runner/read-lines.ts";
 import { automaticSink } from "./audio/speaker.ts";
+import { endWithHost } from "./end-with-host.ts";
 import { CommandDispatcher } from "./protocol/command-dispatcher.ts";
 import { sendMessage } from "./protocol/message-writer.ts";
 import { Runner } from "./runner.ts";
@@ -24,6 +25,7 @@ const longestFarewellMs = 10_000;
 const longestWaitForHostMs = 5000;
 let stopping = false;
 
+endWithHost();
 readLines(process.stdin, (line) => dispatcher.receiveLine(line));
 process.stdin.on("end", stop); // the host is gone
 // Ctrl+C and a logout reach the host too, which keeps a running recording before it ends the runner.

@@ -1,4 +1,4 @@
-import { execFileSync } from "node:child_process";
+import { execFileSync, spawn } from "node:child_process";
 import { once } from "node:events";
 import { createWriteStream } from "node:fs";
 import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises";
@@ -54,6 +54,14 @@ const gameBoy = () => launchOf("game-boy.gb", "gb", "mgba");
 async function playOn(seconds: number): Promise<void> {
   const { frameIndex } = (await runner.waitForPicture()).frame;
   while ((await runner.waitForPicture()).frame.frameIndex < frameIndex + seconds * 60);
+}
+
+function isRunning(processId: number): boolean {
+  try {
+    return process.kill(processId, 0);
+  } catch {
+    return false;
+  }
 }
 
 test.each([
@@ -272,6 +280,24 @@ test("ends soon after its host, even if something hangs", async () => {
   await runner.stop("SIGTERM");
 });
 
+test("ends after its host was killed, even if it can do nothing else any more", async () => {
+  execFileSync("mkfifo", [path.join(folder, "mgba_libretro.so")]); // opening it never ends
+  const command = { name: "loadRom", payload: await gameBoy(), requestId: "1" };
+  const script = `
+    const { spawn } = require("node:child_process");
+    const runner = spawn(process.argv[1], { stdio: ["pipe", "ignore", "inherit"] });
+    runner.stdin.write(process.argv[2] + "\\n");
+    console.log(runner.pid);`;
+  const host = spawn(process.execPath, ["-e", script, program, JSON.stringify(command)], {
+    env: { ...process.env, RETROVANE_CORE_BUNDLE_DIR: folder },
+    stdio: ["ignore", "pipe", "inherit"],
+  });
+  const runnerId = Number(await new Promise((resolve) => host.stdout.once("data", resolve)));
+  await delay(2000); // it blocks by then
+  host.kill("SIGKILL");
+  await expect.poll(() => isRunning(runnerId)).toBe(false);
+});
+
 test("closes a game while it still looks for encoders", async () => {
   const slowTool = path.join(folder, "gst-launch-1.0");
   const endWithTest = '#!/bin/sh\nwhile [ -e "$0" ]; do sleep 0.1; done\n';
@@ -306,6 +332,22 @@ test("lets the host keep a running recording when a logout tells both to end", a
   ];
   await runner.send("stopClipRecording", { outputFilePath, sessionId, thumbnailFilePath });
   await runner.stop("SIGTERM");
+});
+
+test("plays also with settings that no game can be played with", async () => {
+  const launch = await gameBoy();
+  const broken = { ...launch.audioSettings, emulatorVolume: 1000 };
+  Object.assign(launch, { audioSettings: broken, playbackSpeedRatio: 0 });
+  Object.assign(launch.clipRecordingSettings, { quality: "best", replayBufferEnabled: true });
+  const sessionId = await runner.load(launch);
+  await playOn(0.5);
+  expect(await runner.send("getClipRecordingStatus", {})).toMatchObject({ statusMessage: null });
+  const audioSettings = { ...broken, emulatorVolume: Number.NaN };
+  await runner.send("setAudioSettings", { audioSettings, sessionId });
+  await expect(
+    runner.send("setPlaybackSpeed", { playbackSpeedRatio: 0, sessionId }),
+  ).rejects.toThrow("No game runs at 0x speed.");
+  await playOn(0.5);
 });
 
 test("says what is wrong with a launch, and still plays the next", async () => {

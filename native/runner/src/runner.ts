@@ -11,6 +11,7 @@ import { explainMissingFile } from "./explain-missing-file.ts";
 import { systemGStreamer } from "./gstreamer/pipeline.ts";
 import type { CommandHandlers } from "./protocol/command-dispatcher.ts";
 import type { SendMessage } from "./protocol/message-writer.ts";
+import { isPlayableSpeed, repairAudioSettings, repairLaunch } from "./protocol/repair-settings.ts";
 import { GameSession } from "./session/game-session.ts";
 import { OpenedGame } from "./session/opened-game.ts";
 import { addChecksum } from "./session/state-checksum.ts";
@@ -55,7 +56,7 @@ export class Runner {
 
     loadRom: async (payload) => {
       try {
-        await this.#load(payload);
+        await this.#load(repairLaunch(payload));
       } catch (error) {
         // The host looks away from the running game when it asks for another.
         if (this.#session) await this.#frames.announce(this.#session.id);
@@ -79,6 +80,9 @@ export class Runner {
     setInputState: ({ inputState, sessionId }) => this.#getSession(sessionId).setInput(inputState),
     setPlaybackSpeed: ({ playbackSpeedRatio, sessionId }) => {
       const session = this.#getSession(sessionId);
+      if (!isPlayableSpeed(playbackSpeedRatio)) {
+        throw new Error(`No game runs at ${playbackSpeedRatio}x speed.`);
+      }
       session.setSpeed(playbackSpeedRatio);
       this.#send("playbackSpeedChanged", { playbackSpeedRatio, session: session.describe() });
     },
@@ -90,7 +94,7 @@ export class Runner {
       this.#getSession(sessionId).speaker.muted = muted;
     },
     setAudioSettings: ({ audioSettings, sessionId }) =>
-      this.#getSession(sessionId).speaker.applySettings(audioSettings),
+      this.#getSession(sessionId).speaker.applySettings(repairAudioSettings(audioSettings)),
     // Both trade the work of a graphics card, and the cores here draw without one.
     setHardwareRenderFrameRateLimit: () => undefined,
     setVideoPerformanceMode: () => undefined,

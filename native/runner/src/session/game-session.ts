@@ -83,7 +83,6 @@ export class GameSession {
   }
 
   setSpeed(ratio: number): void {
-    if (!(ratio >= 0.1 && ratio <= 10)) throw new Error(`No game runs at ${ratio}x speed.`);
     this.#speed = ratio;
     if (this.#clock.running) this.resume();
   }
