@@ -1,7 +1,7 @@
 import { execFileSync, spawn } from "node:child_process";
 import { once } from "node:events";
 import { createWriteStream } from "node:fs";
-import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises";
+import { mkdir, mkdtemp, readdir, readFile, rm, stat, writeFile } from "node:fs/promises";
 import { connect } from "node:net";
 import { tmpdir } from "node:os";
 import path from "node:path";
@@ -508,6 +508,32 @@ test("plays the sound on the chosen device, or else where the system wants it", 
 
 test("records clips with picture, sound and the right length", async () => {
   const launch = await gameBoy();
+test("mutes and unmutes the running game by its settings", async () => {
+  const tool = path.join(folder, "gst-launch-1.0");
+  const played = path.join(folder, "played");
+  await writeFile(tool, `#!/bin/sh\nexec cat > "${played}"\n`, { mode: 0o755 });
+  const launch = await gameBoy();
+  launch.clipRecordingSettings.gstreamerRuntime = {
+    ...systemGStreamer,
+    launchExecutablePath: tool,
+  };
+  const settings = { ...launch.audioSettings, startMuted: true };
+  const sessionId = await runner.load({ ...launch, audioSettings: settings });
+  const mute = (startMuted: boolean) =>
+    runner.send("setAudioSettings", { audioSettings: { ...settings, startMuted }, sessionId });
+  const measure = async () => (await stat(played)).size;
+
+  await playOn(0.3);
+  expect(await measure()).toBe(0);
+  await mute(false);
+  await expect.poll(measure).toBeGreaterThan(0);
+  await mute(true);
+  await playOn(0.3); // what was on its way has arrived
+  const playedSoFar = await measure();
+  await playOn(0.3);
+  expect(await measure()).toBe(playedSoFar);
+});
+
   launch.clipRecordingSettings.replayBufferEnabled = true;
   const sessionId = await runner.load(launch);
   expect(await runner.send("getClipRecordingStatus", {})).toMatchObject({

@@ -178,7 +178,7 @@ export class Runner {
     );
     await this.close();
     const runtime = launch.clipRecordingSettings.gstreamerRuntime ?? systemGStreamer;
-    const speaker = new Speaker(runtime, this.#settings.audioSink, launch.audioSettings.startMuted);
+    const speaker = new Speaker(runtime, this.#settings.audioSink);
     await speaker.applySettings(launch.audioSettings);
     const game = await OpenedGame.open(coreFilePath, launch, ({ message }) =>
       this.#send("error", { code: "SAVE_DATA_NOT_WRITTEN", message }),

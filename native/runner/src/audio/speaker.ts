@@ -12,7 +12,7 @@ const bytesPerSample = 4;
 
 /** Plays the game's sound, or stays silent when there is no device; the game never waits for it. */
 export class Speaker {
-  muted: boolean;
+  muted = false;
   readonly #runtime: GStreamerRuntimeDescriptor;
   readonly #sink: string;
   #volume = 1;
@@ -21,14 +21,14 @@ export class Speaker {
   #pipeline: ChildProcessWithoutNullStreams | null = null;
   #sampleRate = 0;
 
-  constructor(runtime: GStreamerRuntimeDescriptor, sink: string, muted: boolean) {
+  constructor(runtime: GStreamerRuntimeDescriptor, sink: string) {
     this.#runtime = runtime;
     this.#sink = sink;
-    this.muted = muted;
   }
 
   async applySettings(settings: RunnerLoadRomPayload["audioSettings"]): Promise<void> {
-    const { emulatorVolume, outputDeviceLabel } = settings;
+    const { emulatorVolume, outputDeviceLabel, startMuted } = settings;
+    this.muted = startMuted; // what a game starts with is also what the player changes meanwhile
     this.#volume = emulatorVolume / 100;
     if (outputDeviceLabel === this.#deviceLabel) return;
     this.#deviceLabel = outputDeviceLabel;
