@@ -45,6 +45,7 @@ beforeEach(() => {
 
 describe("the status after an event", () => {
   const paused = { ...session, runState: "paused" };
+  const pauseIn = (sessionId: string) => ({ pausedAtFrame: 9, sequence: 1, sessionId });
 
   it.each([
     [
@@ -80,8 +81,8 @@ describe("the status after an event", () => {
       { screenshotFilePath: "/screenshots/game/Harbor.png" },
       { detail: "Screenshot captured: Harbor.png" },
     ],
-    ["netplaySessionPauseReached", { sessionId: "session-1" }, { activeSession: paused }],
-    ["netplaySessionPauseReached", { sessionId: "another" }, {}],
+    ["netplaySessionPauseReached", pauseIn("session-1"), { activeSession: paused }],
+    ["netplaySessionPauseReached", pauseIn("another"), {}],
     ["somethingNew", {}, {}],
   ])("%s", (name, payload, change) => {
     const before = status;
@@ -121,10 +122,36 @@ it("reports unexpected failures with the status before them", () => {
 });
 
 it("takes a frame without a transport for a PNG frame", () => {
-  receive("frameReady", { dataUrl: "data:image/png;base64,AAAA", frameIndex: 1 });
+  const frame = { frameIndex: 1, height: 1, sessionId: "session-1", width: 1 };
+  receive("frameReady", { ...frame, dataUrl: "data:image/png;base64,AAAA" });
   expect(context.emitFrameReady).toHaveBeenCalledWith(
     expect.objectContaining({ frameIndex: 1, transport: "png-data-url" }),
   );
+});
+
+it.each([
+  ["romLoaded", { romSizeBytes: 1, session: {} }],
+  ["runnerReady", { protocolVersion: 1, runnerName: "Runner" }],
+  ["commandSucceeded", null],
+  ["rawFrameStreamReady", "127.0.0.1"],
+  ["emulationPaused", undefined],
+  ["screenshotCaptured", { screenshotFilePath: 5 }],
+])("logs and leaves out %s with %j", (name, payload) => {
+  const log = vi.spyOn(console, "warn").mockReturnValue();
+  const before = status;
+  receive(name, payload as object);
+  expect(log).toHaveBeenCalledOnce();
+  expect(status).toBe(before);
+});
+
+it("outlives what can't be done with an event", () => {
+  const log = vi.spyOn(console, "error").mockReturnValue();
+  context.connectRawFrameStream.mockImplementationOnce(() => {
+    throw new RangeError("Port should be >= 0 and < 65536.");
+  });
+  const stream = { host: "127.0.0.1", port: 70_000, protocolVersion: 1, token: "" };
+  receive("rawFrameStreamReady", { ...stream, sessionId: "session-1" });
+  expect(log).toHaveBeenCalledOnce();
 });
 
 it("ignores output that is no message", () => {

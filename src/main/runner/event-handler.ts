@@ -8,8 +8,11 @@ import {
   type RunnerEvents,
   type RunnerStatusSnapshot,
 } from "@retrovane/shared/emulation";
+import { getDotPath, safeParse } from "valibot";
 import type { RunnerDiagnosticReport } from "../observability/crash-reporting.ts";
 import { shouldCaptureRunnerCommandFailure } from "./diagnostics/report-filters.ts";
+import { RunnerRefusal } from "./pending-commands.ts";
+import { runnerEventSchemas } from "./runner-event-schemas.ts";
 
 /** What the runner's events act on. */
 export interface RunnerProcessEventContext {
@@ -37,7 +40,7 @@ export class RunnerProcessEventHandler {
 
   handleRunnerStdoutLine(line: string): void {
     if (!line.trimStart().startsWith("{")) return;
-    let event: { name: string; payload: never };
+    let event: { name: string; payload: unknown };
     try {
       event = JSON.parse(line);
     } catch (error) {
@@ -48,9 +51,24 @@ export class RunnerProcessEventHandler {
       return;
     }
     if (Object.hasOwn(this.reactions, event.name)) {
-      this.reactions[event.name as RunnerEventName](event.payload);
+      this.handleEvent(event.name as RunnerEventName, event.payload);
     } else if (this.context.debugLoggingEnabled) {
       console.info(`[retrovane-runner] Event: ${event.name}`);
+    }
+  }
+
+  /** One that goes wrong must not take the back end with it, nor the game. */
+  private handleEvent(name: RunnerEventName, payload: unknown): void {
+    const [issue] = safeParse(runnerEventSchemas[name], payload).issues ?? [];
+    if (issue) {
+      const place = getDotPath(issue) ?? "payload";
+      console.warn(`[retrovane-runner] Ignored a malformed event: ${name}, ${place}`);
+      return;
+    }
+    try {
+      this.reactions[name](payload as never);
+    } catch (error) {
+      console.error(`[retrovane-runner] Event failed: ${name}`, error);
     }
   }
 
@@ -74,7 +92,7 @@ export class RunnerProcessEventHandler {
       this.context.resolvePendingCommandWithResult(requestId, result),
     commandFailed: (failure) => {
       const { commandName, diagnosticMessage = null, message, requestId } = failure;
-      this.context.rejectPendingCommand(requestId, new Error(message));
+      this.context.rejectPendingCommand(requestId, new RunnerRefusal(message));
       if (shouldCaptureRunnerCommandFailure(failure)) {
         this.report({ commandName, extra: { diagnosticMessage }, message, requestId });
       }

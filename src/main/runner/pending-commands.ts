@@ -12,6 +12,9 @@ interface PendingCommand {
   timer: NodeJS.Timeout;
 }
 
+/** The runner is there, but does not do what it was asked. */
+export class RunnerRefusal extends Error {}
+
 /** The commands that wait for the runner's reply, by request id. */
 export class RunnerPendingCommandRegistry {
   private readonly commands = new Map<string, PendingCommand>();
