@@ -382,11 +382,13 @@ test("says what is wrong with a launch, and still plays the next", async () => {
 
   const sessionId = await runner.load(launch);
   await runner.waitForPicture();
+  await runner.send("pause", { sessionId });
   await expect(runner.load({ ...launch, coreId: "ppsspp", platformId: "psp" })).rejects.toThrow();
-  // The host stopped looking at the game, which is still there.
-  const streams = runner.messages.filter(({ name }) => name === "rawFrameStreamReady");
-  expect(streams.map(({ payload }) => payload)).toMatchObject([{ sessionId }, { sessionId }]);
-  await runner.waitForPicture();
+  // The host stopped looking at the game, which is still there, and draws no further frame.
+  const { frame } = await runner.waitForPicture();
+  expect(frame.sessionId).toBe(sessionId);
+  const names = runner.messages.map(({ name }) => name);
+  expect(names.slice(names.lastIndexOf("commandFailed"))).toContain("rawFrameStreamReady");
   await expect(
     runner.send("startNetplayMode", {
       inputDelayFrames: 3,
@@ -506,8 +508,6 @@ test("plays the sound on the chosen device, or else where the system wants it", 
   }
 });
 
-test("records clips with picture, sound and the right length", async () => {
-  const launch = await gameBoy();
 test("mutes and unmutes the running game by its settings", async () => {
   const tool = path.join(folder, "gst-launch-1.0");
   const played = path.join(folder, "played");
@@ -534,6 +534,8 @@ test("mutes and unmutes the running game by its settings", async () => {
   expect(await measure()).toBe(playedSoFar);
 });
 
+test("records clips with picture, sound and the right length", async () => {
+  const launch = await gameBoy();
   launch.clipRecordingSettings.replayBufferEnabled = true;
   const sessionId = await runner.load(launch);
   expect(await runner.send("getClipRecordingStatus", {})).toMatchObject({

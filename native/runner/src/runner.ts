@@ -58,8 +58,8 @@ export class Runner {
       try {
         await this.#load(repairLaunch(payload));
       } catch (error) {
-        // The host looks away from the running game when it asks for another.
-        if (this.#session) await this.#frames.announce(this.#session.id);
+        // The host has looked away from the running game, and looks again once it has the reply.
+        setImmediate(() => this.#session?.showFrames());
         throw error;
       }
     },
@@ -187,7 +187,7 @@ export class Runner {
     this.#session = session;
     if (!launch.startPaused) session.resume();
     this.#send("romLoaded", { romSizeBytes: game.sizeBytes, session: session.describe() });
-    await this.#frames.announce(session.id);
+    await session.showFrames();
   }
 
   #getSession(sessionId: string | null): GameSession {

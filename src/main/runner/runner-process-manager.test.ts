@@ -105,7 +105,7 @@ describe("playing", () => {
     ]);
   });
 
-  it("shows a refused launch as an error and keeps the session before it", async () => {
+  it("goes on with the game before when the runner refuses another, and is no broken runner", async () => {
     const host = startHost();
     await host.play();
 

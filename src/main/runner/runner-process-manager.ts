@@ -29,7 +29,7 @@ import { RawFrameStreamClient } from "./frame-stream/raw-frame-stream-client.ts"
 import { IdleRunnerLifetime } from "./idle-lifetime.ts";
 import { LatestInputState } from "./latest-input-state.ts";
 import { ListenerSet } from "./listener-set.ts";
-import { RunnerPendingCommandRegistry } from "./pending-commands.ts";
+import { RunnerPendingCommandRegistry, RunnerRefusal } from "./pending-commands.ts";
 import { RunnerProcess } from "./runner-process.ts";
 import type { ScreenshotPathAllocator } from "./screenshot-paths.ts";
 
@@ -321,7 +321,9 @@ export class RunnerProcessManager {
       await this.sendCommandAndWait("loadRom", payload);
     } catch (error) {
       if (this.latestLaunch === payload && this.status.phase === "loading") {
-        this.updateStatus({ ...this.status, detail: (error as Error).message, phase: "error" });
+        // A runner that refuses a game goes on with the one before, and is ready for the next.
+        const phase = error instanceof RunnerRefusal ? "ready" : "error";
+        this.updateStatus({ ...this.status, detail: (error as Error).message, phase });
       }
       throw error;
     }

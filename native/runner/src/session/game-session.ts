@@ -137,6 +137,12 @@ export class GameSession {
     });
   }
 
+  /** Also shows the newest frame again, since a paused game draws no other. */
+  async showFrames(): Promise<void> {
+    await this.#frames.announce(this.id);
+    this.#frames.offer(this.#newestFrame);
+  }
+
   /** Cores draw only as time goes on: one frame shows the state, which then takes its place again. */
   async #showState(state: Uint8Array): Promise<void> {
     const { core } = this.#game;

@@ -9,7 +9,7 @@ export interface NewestFrame {
 
 /** Takes frames to the back end, leaving out those that a slow reader would only find outdated. */
 export interface FrameOutput {
-  /** Called once for each loaded game, before its first frame. */
+  /** Called for each loaded game, and again when the host has looked away. */
   announce(sessionId: string): Promise<void>;
   /** The same object may be offered again with newer content. */
   offer(frame: NewestFrame): void;
