@@ -2,11 +2,13 @@ import { existsSync, mkdtempSync, rmSync } from "node:fs";
 import { mkdir, readdir, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import path from "node:path";
-import type {
-  EmulatorInputState,
-  FrameReadyEventPayload,
-  RunnerCommandName,
+import {
+  type EmulatorInputState,
+  type FrameReadyEventPayload,
+  idleClipCaptureStatusSnapshot,
+  type RunnerCommandName,
 } from "@retrovane/shared/emulation";
+import { defaultDesktopAudioVideoSettingsSnapshot } from "@retrovane/shared/settings";
 import { app } from "electron";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { FakeRunnerHost } from "../../../tests/fake-runner/fake-runner-host.ts";
@@ -107,15 +109,20 @@ describe("playing", () => {
 
   it("goes on with the game before when the runner refuses another, and is no broken runner", async () => {
     const host = startHost();
-    await host.play();
-
     await expect(host.play("Broken [refuse loadRom]")).rejects.toThrow("refuses loadRom");
+    expect(host.runner.getStatusSnapshot()).toMatchObject({ activeSession: null, phase: "ready" });
 
-    expect(host.runner.getStatusSnapshot()).toMatchObject({
-      activeSession: { title: "Harbor Lights" },
-      detail: "The fake runner refuses loadRom.",
-      phase: "error",
-    });
+    await host.play();
+    host.statuses.length = 0;
+    await expect(host.play("Broken [refuse loadRom]")).rejects.toThrow("refuses loadRom");
+    expect(host.statuses).toMatchObject([
+      { activeSession: { title: "Harbor Lights" }, phase: "loading" },
+      {
+        activeSession: { title: "Harbor Lights" },
+        detail: "The fake runner refuses loadRom.",
+        phase: "ready",
+      },
+    ]);
   });
 
   it("goes on loading when only the launch before it fails", async () => {
@@ -134,21 +141,33 @@ describe("playing", () => {
 });
 
 describe("without a game", () => {
-  it("neither starts a runner to pause or to press a button nor sends a setting", async () => {
+  it("neither starts a runner nor troubles a running one for what only a game needs", async () => {
     const host = startHost();
-    await host.runner.pause({ sessionId: "none" });
-    host.runner.setInputState({ inputState: {} as EmulatorInputState, sessionId: null });
+    const changeAll = async () => {
+      const session = { sessionId: "none" };
+      const { audio } = defaultDesktopAudioVideoSettingsSnapshot;
+      await host.runner.pause(session);
+      await host.runner.setAudioSettings({ audioSettings: audio, sessionId: null });
+      await host.runner.setPlaybackSpeed({ playbackSpeedRatio: 2, sessionId: null });
+      host.runner.setInputState({ inputState: {} as EmulatorInputState, sessionId: null });
+      expect(await host.runner.startClipRecording(session)).toBe(idleClipCaptureStatusSnapshot);
+      await expect(host.runner.getDiscControlSnapshot(session)).rejects.toThrow("No active");
+    };
+    await changeAll();
     expect(host.statuses).toEqual([]);
 
-    const ready = host.nextStatus(({ phase }) => phase === "ready");
-    await host.runner.setPlaybackSpeed({ playbackSpeedRatio: 2, sessionId: null });
-    await ready;
     await host.runner.getControllerMetadata();
-    expect(await receivedCommands(host, "setPlaybackSpeed")).toEqual([]);
+    await changeAll();
+    expect((await host.receivedCommands()).map(({ name }) => name)).toEqual([
+      "initializeRunner",
+      "pingRunner",
+      "getControllerMetadata",
+    ]);
   });
 
   it("says that there is nothing to save or to capture", async () => {
     const host = startHost();
+    await host.runner.getControllerMetadata();
     const session = { sessionId: "none" };
     const failure = "No active emulator session.";
     await expect(host.runner.saveState({ ...session, slotId: "slot-1" })).rejects.toThrow(failure);

@@ -21,6 +21,9 @@ import {
   clipEncodingRunnerCommandNames,
   createRunnerCommandEnvelope,
   longRunningRunnerCommandTimeoutMs,
+  pendingCommandsResolvedOnExpectedRunnerStop,
+  type RunnerReply,
+  runnerCommandsWithoutGame,
 } from "./commands.ts";
 import { isRunnerDebugLoggingEnabled } from "./diagnostics/debug-logging.ts";
 import { RunnerDiagnostics, type RunnerForceStopReason } from "./diagnostics/runner-diagnostics.ts";
@@ -35,22 +38,9 @@ import type { ScreenshotPathAllocator } from "./screenshot-paths.ts";
 
 export const closeRomForceStopTimeoutMs = 2_500;
 
-/** A stop that we made ourselves has done what these commands asked for, or made it pointless. */
-const pendingCommandsResolvedOnExpectedRunnerStop: readonly RunnerCommandName[] = [
-  "closeRom",
-  "getClipRecordingStatus",
-  "pause",
-  "resume",
-  "setAudioMuted",
-  "setAudioSettings",
-  "setHardwareRenderFrameRateLimit",
-  "setPlaybackSpeed",
-  "stopNetplayMode",
-  "syncCheats",
-];
+const noActiveSession = "No active emulator session.";
 
 type Payload<Name extends RunnerCommandName> = RunnerCommands[Name]["payload"];
-type Result<Name extends RunnerCommandName> = RunnerCommands[Name]["result"];
 type Unsubscribe = () => void;
 
 export type RunnerNetplayStatus =
@@ -105,7 +95,7 @@ export class RunnerProcessManager {
     this.debugLoggingEnabled,
   );
   private readonly inputState = new LatestInputState(
-    (payload) => this.sendCommand("setInputState", payload),
+    (payload) => this.post("setInputState", payload),
     this.debugLoggingEnabled,
   );
   private readonly idleLifetime = new IdleRunnerLifetime(() => this.stopIfStillIdle());
@@ -197,8 +187,8 @@ export class RunnerProcessManager {
       return;
     }
     this.diagnostics.startHangWatchdog();
-    this.sendCommand("initializeRunner", { protocolVersion: runnerProtocolVersion });
-    this.sendCommand("pingRunner", { issuedAt: new Date().toISOString() });
+    this.post("initializeRunner", { protocolVersion: runnerProtocolVersion });
+    this.post("pingRunner", { issuedAt: new Date().toISOString() });
   }
 
   stop(): void {
@@ -318,7 +308,7 @@ export class RunnerProcessManager {
     this.updateStatus({ ...this.status, detail, phase: "loading" });
     try {
       await this.farewell; // the game reads what that one saves
-      await this.sendCommandAndWait("loadRom", payload);
+      await this.send("loadRom", payload);
     } catch (error) {
       if (this.latestLaunch === payload && this.status.phase === "loading") {
         // A runner that refuses a game goes on with the one before, and is ready for the next.
@@ -333,7 +323,7 @@ export class RunnerProcessManager {
   async closeRom(payload: SessionRequest): Promise<void> {
     if (this.status.activeSession) await this.prepareSessionEnd();
     if (!this.status.activeSession) return;
-    const closed = this.sendCommandAndWait("closeRom", payload);
+    const closed = this.send("closeRom", payload);
     const isEncodingClip = this.pendingCommands.hasPendingCommand(clipEncodingRunnerCommandNames);
     const forceStop = setTimeout(
       () => this.forceStop("closeRomTimeout"),
@@ -342,14 +332,12 @@ export class RunnerProcessManager {
     await closed.finally(() => clearTimeout(forceStop));
   }
 
-  async pause(payload: SessionRequest): Promise<void> {
-    if (!this.status.activeSession) return;
-    await this.sendToSession("pause", payload);
+  pause(payload: SessionRequest): Promise<void> {
+    return this.send("pause", payload);
   }
 
-  async resume(payload: SessionRequest): Promise<void> {
-    if (!this.status.activeSession) return;
-    await this.sendToSession("resume", payload);
+  resume(payload: SessionRequest): Promise<void> {
+    return this.send("resume", payload);
   }
 
   /** Keeps only the newest sample; one for another session is dropped. */
@@ -362,7 +350,7 @@ export class RunnerProcessManager {
 
   async getControllerMetadata(): Promise<NativeControllerMetadataSnapshot> {
     try {
-      return await this.sendToRunner("getControllerMetadata", {});
+      return await this.send("getControllerMetadata", {});
     } catch (error) {
       return createUnavailableControllerMetadataSnapshot((error as Error).message);
     }
@@ -373,14 +361,14 @@ export class RunnerProcessManager {
   async captureScreenshot({ sessionId }: SessionRequest): Promise<void> {
     const session = this.requireActiveSession();
     await this.screenshotPaths.withFreePath(session, (screenshotFilePath) =>
-      this.sendCommandAndWait("captureScreenshot", { screenshotFilePath, sessionId }),
+      this.send("captureScreenshot", { screenshotFilePath, sessionId }),
     );
   }
 
   async saveState({ sessionId, slotId }: SessionRequest & { slotId: string }): Promise<void> {
     const session = this.requireActiveSession();
     const { current } = this.saveStateSlots.resolveSlotFiles({ ...session, slotId });
-    await this.sendCommandAndWait("saveState", { ...current, sessionId, slotId });
+    await this.send("saveState", { ...current, sessionId, slotId });
   }
 
   async loadState({ sessionId, slotId }: SessionRequest & { slotId: string }): Promise<void> {
@@ -388,158 +376,130 @@ export class RunnerProcessManager {
     const { current, legacy } = this.saveStateSlots.resolveSlotFiles({ ...session, slotId });
     const { stateFilePath } = legacy && !existsSync(current.stateFilePath) ? legacy : current;
     this.diagnostics.recordLoadStateDiagnostic(slotId, "slot");
-    await this.sendCommandAndWait("loadState", { sessionId, slotId, stateFilePath });
+    await this.send("loadState", { sessionId, slotId, stateFilePath });
   }
 
   saveStateToFile(payload: Payload<"saveState">): Promise<void> {
-    return this.sendToRunner("saveState", payload);
+    return this.send("saveState", payload);
   }
 
-  async loadStateFromFile(payload: Payload<"loadState">): Promise<void> {
-    this.requireRunner();
+  loadStateFromFile(payload: Payload<"loadState">): Promise<void> {
     this.diagnostics.recordLoadStateDiagnostic(payload.slotId, "direct");
-    await this.sendCommandAndWait("loadState", payload);
+    return this.send("loadState", payload);
   }
 
   async getClipCaptureStatusSnapshot(): Promise<ClipCaptureStatusSnapshot> {
-    if (!this.ensureRunnerStarted() || !this.status.activeSession) {
-      return idleClipCaptureStatusSnapshot;
-    }
-    // A stop of our own completes the command without a result.
-    const status = await this.sendCommandAndWait("getClipRecordingStatus", {});
-    return status ?? idleClipCaptureStatusSnapshot;
+    return (await this.send("getClipRecordingStatus", {})) ?? idleClipCaptureStatusSnapshot;
   }
 
   async startClipRecording(payload: SessionRequest): Promise<ClipCaptureStatusSnapshot> {
-    await this.sendToSession("startClipRecording", payload);
+    await this.send("startClipRecording", payload);
     return this.getClipCaptureStatusSnapshot();
   }
 
   stopClipRecordingToFile(payload: Payload<"stopClipRecording">): Promise<ClipRecordingResult> {
-    return this.sendToRequiredSession("stopClipRecording", payload);
+    return this.send("stopClipRecording", payload);
   }
 
   saveReplayClipToFile(payload: Payload<"saveReplayClip">): Promise<ClipRecordingResult> {
-    return this.sendToRequiredSession("saveReplayClip", payload);
+    return this.send("saveReplayClip", payload);
   }
 
   // Settings of the running game
 
   getDiscControlSnapshot(payload: SessionRequest): Promise<DiscControlSnapshot> {
-    return this.sendToRunner("getDiscControl", payload);
+    return this.send("getDiscControl", payload);
   }
 
   setDiscImage(payload: Payload<"setDiscImage">): Promise<DiscControlSnapshot> {
-    return this.sendToRunner("setDiscImage", payload);
+    return this.send("setDiscImage", payload);
   }
 
-  async setAudioMuted(payload: Payload<"setAudioMuted">): Promise<void> {
-    if (this.ensureRunnerStarted()) await this.sendCommandAndWait("setAudioMuted", payload);
+  setAudioMuted(payload: Payload<"setAudioMuted">): Promise<void> {
+    return this.send("setAudioMuted", payload);
   }
 
   setAudioSettings(payload: Payload<"setAudioSettings">): Promise<void> {
-    return this.sendToSession("setAudioSettings", payload);
+    return this.send("setAudioSettings", payload);
   }
 
   setHardwareRenderFrameRateLimit(
     payload: Payload<"setHardwareRenderFrameRateLimit">,
   ): Promise<void> {
-    return this.sendToSession("setHardwareRenderFrameRateLimit", payload);
+    return this.send("setHardwareRenderFrameRateLimit", payload);
   }
 
   setVideoPerformanceMode(payload: Payload<"setVideoPerformanceMode">): Promise<void> {
-    return this.sendToSession("setVideoPerformanceMode", payload);
+    return this.send("setVideoPerformanceMode", payload);
   }
 
   setPlaybackSpeed(payload: Payload<"setPlaybackSpeed">): Promise<void> {
-    return this.sendToSession("setPlaybackSpeed", payload);
+    return this.send("setPlaybackSpeed", payload);
   }
 
   syncCheats(payload: Payload<"syncCheats">): Promise<void> {
-    return this.sendToSession("syncCheats", payload);
+    return this.send("syncCheats", payload);
   }
 
   // Netplay
 
   startNetplayMode(payload: Payload<"startNetplayMode">): Promise<void> {
-    return this.sendToRunner("startNetplayMode", payload);
+    return this.send("startNetplayMode", payload);
   }
 
-  async stopNetplayMode(payload: SessionRequest): Promise<void> {
-    if (this.ensureRunnerStarted()) await this.sendCommandAndWait("stopNetplayMode", payload);
+  stopNetplayMode(payload: SessionRequest): Promise<void> {
+    return this.send("stopNetplayMode", payload);
   }
 
   scheduleNetplayPause(payload: Payload<"scheduleNetplayPause">): Promise<void> {
-    return this.sendToRunner("scheduleNetplayPause", payload);
+    return this.send("scheduleNetplayPause", payload);
   }
 
   saveNetplayStateFrameToFile(payload: Payload<"saveNetplayStateFrame">): Promise<void> {
-    return this.sendToRunner("saveNetplayStateFrame", payload);
+    return this.send("saveNetplayStateFrame", payload);
   }
 
   submitNetplayInputFrame(payload: Payload<"submitNetplayInputFrame">): void {
-    if (this.ensureRunnerStarted()) this.sendCommand("submitNetplayInputFrame", payload);
+    this.post("submitNetplayInputFrame", payload);
   }
 
   updateNetplayServerFrame(payload: Payload<"updateNetplayServerFrame">): void {
-    if (this.ensureRunnerStarted()) this.sendCommand("updateNetplayServerFrame", payload);
+    this.post("updateNetplayServerFrame", payload);
   }
 
   // Reaching the runner
 
-  private ensureRunnerStarted(): boolean {
-    this.startIfPresent();
-    return this.runnerProcess !== null;
-  }
-
   private requireRunner(): void {
-    if (!this.ensureRunnerStarted()) throw this.createRunnerUnavailableError();
-  }
-
-  private createRunnerUnavailableError(): Error {
-    return new Error(this.status.detail || "Native runner is unavailable.");
+    this.startIfPresent();
+    if (!this.runnerProcess) throw new Error(this.status.detail || "Native runner is unavailable.");
   }
 
   /** The game to act on; without one the status says so. */
   private requireActiveSession(): RunnerActiveSession {
-    this.requireRunner();
     const { activeSession } = this.status;
     if (activeSession) return activeSession;
-    const detail = "No active emulator session.";
-    this.updateStatus({ ...this.status, detail, phase: "error" });
-    throw new Error(detail);
+    if (this.runnerProcess) {
+      this.updateStatus({ ...this.status, detail: noActiveSession, phase: "error" });
+    }
+    throw new Error(noActiveSession);
   }
 
-  private async sendToRunner<Name extends RunnerCommandName>(
-    name: Name,
-    payload: Payload<Name>,
-  ): Promise<Result<Name>> {
-    this.requireRunner();
-    return this.sendCommandAndWait(name, payload);
+  /** False when there is nothing to do for it. */
+  private canReceive(name: RunnerCommandName): boolean {
+    const withoutGame = runnerCommandsWithoutGame[name];
+    if (withoutGame === "startsRunner") {
+      this.requireRunner();
+      return true;
+    }
+    if (!this.status.activeSession && withoutGame === "fails") throw new Error(noActiveSession);
+    return this.status.activeSession !== null;
   }
 
-  private async sendToRequiredSession<Name extends RunnerCommandName>(
+  private async send<Name extends RunnerCommandName>(
     name: Name,
     payload: Payload<Name>,
-  ): Promise<Result<Name>> {
-    this.requireRunner();
-    if (!this.status.activeSession) throw this.createRunnerUnavailableError();
-    return this.sendCommandAndWait(name, payload);
-  }
-
-  /** Does nothing when no game runs. */
-  private async sendToSession<Name extends RunnerCommandName>(
-    name: Name,
-    payload: Payload<Name>,
-  ): Promise<void> {
-    if (!this.ensureRunnerStarted() || !this.status.activeSession) return;
-    await this.sendCommandAndWait(name, payload);
-  }
-
-  private sendCommandAndWait<Name extends RunnerCommandName>(
-    name: Name,
-    payload: Payload<Name>,
-  ): Promise<Result<Name>> {
+  ): Promise<RunnerReply<Name>> {
+    if (!this.canReceive(name)) return undefined as RunnerReply<Name>;
     return this.pendingCommands.waitForCommand(
       createRunnerCommandEnvelope(name, payload),
       (envelope) => {
@@ -550,8 +510,9 @@ export class RunnerProcessManager {
     );
   }
 
-  private sendCommand<Name extends RunnerCommandName>(name: Name, payload: Payload<Name>): void {
-    this.writeEnvelope(createRunnerCommandEnvelope(name, payload));
+  /** For those whose reply nobody reads. */
+  private post<Name extends RunnerCommandName>(name: Name, payload: Payload<Name>): void {
+    if (this.canReceive(name)) this.writeEnvelope(createRunnerCommandEnvelope(name, payload));
   }
 
   private writeEnvelope(envelope: RunnerCommandEnvelope): boolean {
