@@ -24,6 +24,7 @@ let status: RunnerStatusSnapshot;
 const snapshotService = { initializeWatching: async () => {}, subscribeToChanges: () => {} };
 const services = {
   desktopClipCaptureStatusService: new DesktopClipCaptureStatusService(),
+  desktopLibraryEnrichmentService: { start: () => {}, subscribeToProgress: () => {} },
   desktopLibrarySnapshotService: snapshotService,
   desktopTelemetryService: { recordEvent: () => {} },
   library: {
