@@ -12,7 +12,7 @@ export function RomSettingsMetadataSection({ settings }: RomSettingsProps) {
     <SettingsSection
       title="Metadata"
       description="Editable local ROM identity"
-      actions={settings.offersMetadataRefresh && <RefreshButton settings={settings} />}
+      actions={<RefreshButton settings={settings} />}
     >
       <FormRow
         stacked

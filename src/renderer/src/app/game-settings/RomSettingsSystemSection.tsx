@@ -17,7 +17,7 @@ export function RomSettingsSystemSection({ settings }: RomSettingsProps) {
     >
       <FormRow
         label="Console"
-        hint={describeSystem(discSet !== null, isChanged, settings.offersMetadataRefresh)}
+        hint={describeSystem(discSet !== null, isChanged)}
         control={
           <Select
             aria-label="Console"
@@ -37,10 +37,8 @@ export function RomSettingsSystemSection({ settings }: RomSettingsProps) {
   );
 }
 
-function describeSystem(isInDiscSet: boolean, isChanged: boolean, offersRefresh: boolean): string {
+function describeSystem(isInDiscSet: boolean, isChanged: boolean): string {
   if (isInDiscSet) return "Detach this game from its disc set before changing the system.";
   if (!isChanged) return "Used for launch, metadata lookup, filters, and system artwork.";
-  return offersRefresh
-    ? "System saved. Use Refresh metadata to repair title, artwork, genres, and about text."
-    : "System saved.";
+  return "System saved. Use Refresh metadata to repair title, artwork, genres, and about text.";
 }

@@ -48,7 +48,6 @@ function createDialog() {
     }),
     library,
     listGameScreenshots: async () => [1, 2, 3],
-    offersMetadataRefresh: true,
     showToast: (toast) => toasts.push(toast),
   });
   const open = (id: string): RomSettings => {

@@ -69,7 +69,6 @@ export interface RomSettingsDependencies {
     | "updateLibraryGameSystem"
   >;
   listGameScreenshots(libraryGameId: string): Promise<readonly unknown[]>;
-  offersMetadataRefresh: boolean;
   showToast: ShowToast;
 }
 
@@ -79,7 +78,6 @@ type ErrorLine = "artworkImportError" | "launchError" | "metadataResolveError";
  * can't reach the dialog of another game.
  */
 export class RomSettings {
-  readonly offersMetadataRefresh: boolean;
   readonly store: StoreApi<RomSettingsState>;
   readonly #dependencies: RomSettingsDependencies;
   readonly #id: string;
@@ -88,7 +86,6 @@ export class RomSettings {
   constructor(game: LibraryGame, home: RomSettingsHome, dependencies: RomSettingsDependencies) {
     this.#dependencies = dependencies;
     this.#id = game.id;
-    this.offersMetadataRefresh = dependencies.offersMetadataRefresh;
     this.store = createStore(() => ({
       aboutExpanded: false,
       artworkImportError: null,

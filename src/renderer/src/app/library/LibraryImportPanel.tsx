@@ -25,7 +25,7 @@ export function LibraryImportPanel() {
           <SectionLabel>ROM Vault</SectionLabel>
           <h2 id="add-games">Add games to your library</h2>
         </div>
-        {library.offersMetadataRefresh && <RefreshMetadataButton />}
+        <RefreshMetadataButton />
         <Button
           size="md"
           variant="primary"

@@ -53,7 +53,6 @@ function createLibrary(stored: string | null | Error = null) {
         if (stored instanceof Error) throw stored;
       }),
     },
-    offersMetadataRefresh: true,
     refreshDesktopHomeModel: vi.fn(async () => {}),
     refreshMissingLibraryGameMetadata: vi.fn(async () => idleProgressSnapshot),
     removeImportedSource: change(),

@@ -49,7 +49,6 @@ export interface LibraryDependencies
     | "updateLibraryGameSystem"
   > {
   /** Whether there is a service to look games up with. */
-  offersMetadataRefresh: boolean;
   /** May throw. */
   localStorage: Pick<Storage, "getItem" | "setItem">;
   /** Never fails. */
@@ -61,7 +60,6 @@ const librarySortKeyStorageKey = "retrovane.desktop.librarySortKey";
 
 /** What the user has chosen to see of the library, and all that can be done to it. */
 export class Library {
-  readonly offersMetadataRefresh: boolean;
   readonly store: StoreApi<LibraryState>;
   readonly #dependencies: LibraryDependencies;
   #libraryGames: readonly LibraryGame[] = [];
@@ -70,7 +68,6 @@ export class Library {
 
   constructor(dependencies: LibraryDependencies) {
     this.#dependencies = dependencies;
-    this.offersMetadataRefresh = dependencies.offersMetadataRefresh;
     this.store = createStore(() => ({
       activeNavigationFilterId: "all",
       filteredLibraryGames: [],

@@ -46,9 +46,6 @@ import { WindowControls } from "../title-bar/window-controls.ts";
 import { createToastQueue } from "../toasts/toast-queue.ts";
 import { DesktopUpdates } from "../updates/desktop-updates.ts";
 
-/** Until games can be looked up. */
-const offersMetadataRefresh = false;
-
 export type Application = ReturnType<typeof createApplication>;
 
 /** Builds what the page knows and does, each part once, in the order in which they need each other. */
@@ -142,7 +139,6 @@ export function createApplication(desktop: RetrovaneDesktopApi) {
   const library = new Library({
     ...services,
     localStorage: pageStorage,
-    offersMetadataRefresh,
     refreshDesktopHomeModel: home.refreshDesktopHomeModel,
     showToast,
   });
@@ -151,7 +147,6 @@ export function createApplication(desktop: RetrovaneDesktopApi) {
     getLibrarySnapshot: services.getLibrarySnapshot,
     library,
     listGameScreenshots: screenshots.listGameScreenshots,
-    offersMetadataRefresh,
     showToast,
   });
   const modals = new DesktopModals({

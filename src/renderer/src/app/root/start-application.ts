@@ -18,6 +18,8 @@ export function startApplication(application: Application): void {
     }
   });
   followHome(application);
+  services.onLibraryMetadataEnrichmentProgressChanged(library.updateMetadataProgress);
+  services.getLibraryMetadataEnrichmentProgress().then(library.updateMetadataProgress, () => {});
   offerNotices(application);
   windowControls.start();
   runnerStatus.start();
