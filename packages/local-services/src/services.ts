@@ -1,4 +1,5 @@
 import { Feedback } from "./desktop-api/feedback.ts";
+import { GamerTags } from "./desktop-api/gamer-tags.ts";
 import { Telemetry } from "./desktop-api/telemetry.ts";
 import { Updates } from "./desktop-api/updates.ts";
 import type { ServiceContext } from "./frame/context.ts";
@@ -14,6 +15,7 @@ export function createServices(context: ServiceContext) {
   return {
     cheats: new Cheats(installations, serviceCallers),
     feedback: new Feedback(context, installations),
+    gamerTags: new GamerTags(context, installations),
     installations,
     metadata: new Metadata(context, installations, serviceCallers),
     serviceCallers,
@@ -24,5 +26,9 @@ export function createServices(context: ServiceContext) {
 
 /** The variables that point the application at services at this address. */
 export function createEnvironment(address: string): Record<string, string> {
-  return { RETROVANE_PROTECTED_CLIENT_BASE_URL: address };
+  return {
+    RETROVANE_CHEAT_SERVICE_BASE_URL: address,
+    RETROVANE_METADATA_SERVICE_BASE_URL: address,
+    RETROVANE_PROTECTED_CLIENT_BASE_URL: address,
+  };
 }

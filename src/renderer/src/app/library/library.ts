@@ -48,7 +48,6 @@ export interface LibraryDependencies
     | "updateLibraryGameMetadata"
     | "updateLibraryGameSystem"
   > {
-  /** Whether there is a service to look games up with. */
   /** May throw. */
   localStorage: Pick<Storage, "getItem" | "setItem">;
   /** Never fails. */
