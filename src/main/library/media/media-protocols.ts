@@ -18,7 +18,13 @@ import {
   managedMediaHost,
 } from "./media-urls.ts";
 
-const imagePrivileges = { secure: true, standard: true, supportFetchAPI: true };
+// Pictures drawn on a canvas can be read back only when their address allows it.
+const imagePrivileges = {
+  corsEnabled: true,
+  secure: true,
+  standard: true,
+  supportFetchAPI: true,
+};
 
 const mediaSchemes: CustomScheme[] = [
   { scheme: desktopArtworkProtocolScheme, privileges: imagePrivileges },
@@ -127,7 +133,10 @@ function serveImages(scheme: string, resolveFilePath: (url: URL) => string | nul
     if (!filePath || !bytes) return notFound();
     const extension = path.extname(filePath).toLowerCase();
     return new Response(bytes, {
-      headers: { "Content-Type": contentTypeByExtension[extension] ?? "application/octet-stream" },
+      headers: {
+        "Access-Control-Allow-Origin": "*",
+        "Content-Type": contentTypeByExtension[extension] ?? "application/octet-stream",
+      },
     });
   });
 }

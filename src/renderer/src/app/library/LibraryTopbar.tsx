@@ -1,4 +1,4 @@
-import { LayoutGrid, List, Settings, Upload } from "lucide-react";
+import { Archive, Camera, Clapperboard, LayoutGrid, List, Settings, Upload } from "lucide-react";
 import { useMemo } from "react";
 import { useStore } from "zustand";
 import {
@@ -24,8 +24,23 @@ const views = [
   { icon: <List size={15} aria-hidden="true" />, label: "List view", value: "list" },
 ] as const;
 
+const libraries = [
+  {
+    icon: <Camera size={16} aria-hidden="true" />,
+    label: "Screenshot library",
+    name: "screenshots",
+  },
+  { icon: <Clapperboard size={16} aria-hidden="true" />, label: "Clip library", name: "clips" },
+  {
+    icon: <Archive size={16} aria-hidden="true" />,
+    label: "Save state library",
+    name: "saveStateLibrary",
+  },
+] as const;
+
 export function LibraryTopbar() {
-  const { library, settingsDialog } = useApplication();
+  const application = useApplication();
+  const { library, settingsDialog } = application;
   const viewMode = useStore(library.store, (state) => state.viewMode);
   const isImporting = useStore(library.store, (state) => state.importActive);
   const importLabel = isImporting ? "Import in progress" : "Import games";
@@ -40,6 +55,13 @@ export function LibraryTopbar() {
         value={viewMode}
         onChange={library.selectViewMode}
       />
+      {libraries.map(({ icon, label, name }) => (
+        <Tooltip key={name} content={label} placement="bottom">
+          <IconButton size="lg" aria-label={label} onClick={application[name].listing.openLibrary}>
+            {icon}
+          </IconButton>
+        </Tooltip>
+      ))}
       <Tooltip content={importLabel} placement="bottom">
         <IconButton
           size="lg"

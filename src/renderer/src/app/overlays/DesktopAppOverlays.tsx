@@ -1,5 +1,8 @@
 import { useStore } from "zustand";
 import { RomSettingsModal } from "../game-settings/index.ts";
+import { ClipLibraryModal } from "../media/ClipLibraryModal.tsx";
+import { SaveStateLibraryModal } from "../media/SaveStateLibraryModal.tsx";
+import { ScreenshotLibraryModal } from "../media/ScreenshotLibraryModal.tsx";
 import { selectActiveSession } from "../player/frames/runner-status.ts";
 import { useApplication } from "../root/ApplicationContext.ts";
 import { AutosaveResumeModal } from "../session/AutosaveResumeModal.tsx";
@@ -19,6 +22,9 @@ export function DesktopAppOverlays() {
   return (
     <>
       {isInLibrary && <RomSettingsModal />}
+      <ClipLibraryModal />
+      <SaveStateLibraryModal />
+      <ScreenshotLibraryModal />
       <AppSettingsModal />
       <AutosaveResumeModal />
       <CloseProblemModal />

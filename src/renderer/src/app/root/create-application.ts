@@ -18,8 +18,7 @@ import { DesktopHome } from "../home/desktop-home.ts";
 import { loadDesktopHomeModel } from "../home/load-home-model.ts";
 import { Library } from "../library/library.ts";
 import { LibraryView } from "../library/library-view.ts";
-import { ClipLibrary } from "../media/clip-library.ts";
-import { ScreenshotLibrary } from "../media/screenshot-library.ts";
+import { createMediaLibraries } from "../media/create-media-libraries.ts";
 import { DesktopModals } from "../overlays/desktop-modals.ts";
 import { PanelActions } from "../pause-menu/panels/panel-actions.ts";
 import { createPanelKeys } from "../pause-menu/panels/panel-keys.ts";
@@ -87,8 +86,13 @@ export function createApplication(desktop: RetrovaneDesktopApi) {
   const getActiveSession = () => selectActiveSession(runnerStatus.store.getState());
   const frameRate = createPresentationFrameRate();
 
-  const clips = new ClipLibrary({ ...services, showToast });
-  const screenshots = new ScreenshotLibrary({ ...services, showToast });
+  const media = createMediaLibraries({
+    getActiveSession,
+    getHome: () => home.store.getState().desktopHomeModel,
+    services,
+    showToast,
+  });
+  const { clips, screenshots } = media;
 
   const inSession = { ...services, getActiveSession, showToast };
   const pauseMenu = new PauseMenu();
@@ -241,11 +245,11 @@ export function createApplication(desktop: RetrovaneDesktopApi) {
   });
 
   return {
+    ...media,
     ...settingsScreens,
     appSettings,
     audioVideo,
     cheats,
-    clips,
     controllerAssignments,
     controllers,
     discControl,
@@ -266,7 +270,6 @@ export function createApplication(desktop: RetrovaneDesktopApi) {
     room,
     runnerStatus,
     saveStates,
-    screenshots,
     services,
     session,
     temporaryCoreMappings,

@@ -71,7 +71,7 @@ export function createDesktopServices(desktop: RetrovaneDesktopApi) {
     copySaveStateSlotToLibrary: (
       gameId: string,
       slotId: SaveStateSlotId,
-      coreId: string,
+      coreId: string | null,
       options: CopyOptions = {},
     ) => desktop.copySaveStateSlotToLibrary({ ...options, coreId, gameId, slotId }),
     deleteSaveStateLibraryEntry: (gameId: string, entryId: string) =>

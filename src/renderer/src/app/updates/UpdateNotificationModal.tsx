@@ -4,6 +4,7 @@ import { Badge, Button, Modal, SectionLabel, Surface } from "../../ui-kit/index.
 import textStyles from "../../ui-kit/styles/text.module.css";
 import styles from "../overlays/notices.module.css";
 import { useApplication } from "../root/ApplicationContext.ts";
+import { openExternalLink } from "../services/open-external-link.ts";
 import {
   formatDesktopUpdateSize,
   selectPreferredDesktopUpdateArtifact,
@@ -66,7 +67,7 @@ export function UpdateNotificationModal() {
           </Button>
         )}
         {releaseNotesUrl && (
-          <Button size="md" onClick={() => openExternalUrl(releaseNotesUrl)}>
+          <Button size="md" onClick={() => openExternalLink(releaseNotesUrl)}>
             <FileText size={15} aria-hidden="true" /> Changelog
           </Button>
         )}
@@ -75,7 +76,7 @@ export function UpdateNotificationModal() {
             size="md"
             variant="primary"
             autoFocus
-            onClick={() => openExternalUrl(artifact.downloadUrl)}
+            onClick={() => openExternalLink(artifact.downloadUrl)}
           >
             <Download size={15} aria-hidden="true" /> {alert.primaryActionLabel}
           </Button>
@@ -83,9 +84,4 @@ export function UpdateNotificationModal() {
       </div>
     </Modal>
   );
-}
-
-/** In the system's browser. */
-function openExternalUrl(url: string): void {
-  window.open(url, "_blank", "noopener");
 }

@@ -10,6 +10,7 @@ import {
 import { useStore } from "zustand";
 import { Badge, Button, SettingsSection } from "../../../ui-kit/index.ts";
 import { useApplication } from "../../root/ApplicationContext.ts";
+import { openExternalLink } from "../../services/open-external-link.ts";
 import styles from "./AboutSettingsPage.module.css";
 import { FactCells } from "./FactCells.tsx";
 
@@ -54,7 +55,7 @@ export function AboutSettingsPage() {
         >
           <div className={styles.links}>
             {aboutLinks.map(({ label, icon: Icon, target }) => (
-              <Button key={label} size="md" onClick={() => openExternalUrl(target)}>
+              <Button key={label} size="md" onClick={() => openExternalLink(target)}>
                 <Icon size={15} aria-hidden="true" />
                 {label}
               </Button>
@@ -88,9 +89,4 @@ export function AboutSettingsPage() {
       </SettingsSection>
     </>
   );
-}
-
-/** The window hands it to the system's browser or mail program. */
-function openExternalUrl(address: string): void {
-  window.open(address, "_blank", "noopener");
 }

@@ -45,6 +45,8 @@ interface SearchProps<Result extends SearchResult>
   open?: boolean;
   onOpenChange?: (open: boolean) => void;
   openOnFocus?: boolean;
+  /** Off: Enter chooses a result only once the arrows have gone to it. */
+  highlightFirst?: boolean;
   onResultSelect?: (result: Result, index: number) => void;
   renderResult?: (result: Result, state: SearchResultState) => ReactNode;
   icon?: ReactNode;
@@ -64,6 +66,7 @@ export function Search<Result extends SearchResult = SearchResult>({
   open: controlledOpen,
   onOpenChange,
   openOnFocus = true,
+  highlightFirst = true,
   onResultSelect,
   renderResult,
   icon = <SearchIcon size={14} aria-hidden="true" />,
@@ -94,9 +97,9 @@ export function Search<Result extends SearchResult = SearchResult>({
 
   const rows = loading ? noResults : results;
 
-  const highlight = useOptionHighlight(rows, `${listId}-result`);
+  const highlight = useOptionHighlight(rows, `${listId}-result`, highlightFirst ? 0 : -1);
   const highlighted = highlight.canChoose(highlight.index) ? highlight.index : undefined;
-  if (shown && highlighted === undefined && highlight.first >= 0) {
+  if (highlightFirst && shown && highlighted === undefined && highlight.first >= 0) {
     highlight.setIndex(highlight.first);
   }
 
@@ -146,6 +149,7 @@ export function Search<Result extends SearchResult = SearchResult>({
         value={text}
         onChange={(event) => {
           setOwnText(event.target.value);
+          if (!highlightFirst) highlight.setIndex(-1);
           onChange?.(event);
           if (hasContent) requestOpen(true);
         }}
