@@ -20,7 +20,10 @@ export interface MetadataBatchDependencies {
   appSettings: Pick<DesktopAppSettingsService, "getSettings">;
   artworkImporter: Pick<DesktopArtworkAssetImporter, "deleteArtworkAsset">;
   library: Pick<DesktopLibrarySnapshotService, "getSnapshot" | "readFoundTitles">;
-  metadataClient: Pick<DesktopRemoteLibraryMetadataClient, "resolveLibraryGameMetadataBatch">;
+  metadataClient: Pick<
+    DesktopRemoteLibraryMetadataClient,
+    "isConfigured" | "resolveLibraryGameMetadataBatch"
+  >;
   metadataFile: Pick<
     DesktopLibraryGameMetadataFile,
     "read" | "storeUnlessChanged" | "updateLookupStates"
@@ -47,7 +50,9 @@ export class DesktopLibraryMetadataResolutionBatchResolver {
   ): Promise<JobResults> {
     const { appSettings, library, metadataClient, metadataFile } = this.dependencies;
     const settings = await appSettings.getSettings();
-    if (!settings.library.autoFetchMetadata || !settings.services.metadataEnabled) {
+    const { autoFetchMetadata } = settings.library;
+    const isWanted = autoFetchMetadata && settings.services.metadataEnabled;
+    if (!isWanted || !(await metadataClient.isConfigured())) {
       return new Map(libraryGameIds.map((id) => [id, "cancelled"]));
     }
     const importRemoteArtwork = importsRemoteArtwork(settings);

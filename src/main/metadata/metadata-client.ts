@@ -52,6 +52,12 @@ export class DesktopRemoteLibraryMetadataClient {
     private readonly hasher: Pick<DesktopManagedRomContentHasher, "readContentHash">,
   ) {}
 
+  async isConfigured(): Promise<boolean> {
+    const { metadataServiceBaseUrl, protectedClientBaseUrl } =
+      await this.configuration.getSnapshot();
+    return (metadataServiceBaseUrl ?? protectedClientBaseUrl) !== null;
+  }
+
   async resolveLibraryGameMetadata(
     game: LibraryGame,
     forceRefresh: boolean,

@@ -119,7 +119,7 @@ export class DesktopLibraryMetadataResolutionQueue {
     const results = await this.batchResolver
       .resolveLibraryGameIds(ids, { forceRefresh })
       .catch((error) => {
-        console.warn("[metadata] batch not looked up", error);
+        console.warn(`[metadata] batch not looked up: ${error.message}`);
         return undefined;
       });
     this.activeBatch = { batchSize: 0, title: null };
