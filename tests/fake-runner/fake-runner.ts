@@ -6,9 +6,11 @@
 //   [delay closeRom 300]  answer it after so many milliseconds
 //   [frames 5]            stop the picture after so many frames
 //   [size 640 480]        draw it in this size
+//   [shade 128]           draw it in this grey
+//   [log /some/file]      add each command to this file, one a line
 //   [outlive /some/file]  when asked to end, write this file a second later, and end then
 //   [exit Out of luck]    write this to standard error and exit with code 3
-import { mkdirSync, writeFileSync } from "node:fs";
+import { appendFileSync, mkdirSync, writeFileSync } from "node:fs";
 import { type AddressInfo, createServer, type Socket } from "node:net";
 import path from "node:path";
 import { createInterface } from "node:readline";
@@ -47,7 +49,7 @@ void new FrameClock(async () => {
   if (session?.runState !== "running" || viewers.size === 0 || frameIndex >= frameLimit) return;
   frameIndex += 1;
   const [width = 4, height = 4] = findSwitch("size")?.split(" ").map(Number) ?? [];
-  const pixels = Buffer.alloc(width * height * 4, frameIndex);
+  const pixels = Buffer.alloc(width * height * 4, Number(findSwitch("shade") ?? frameIndex));
   const { sessionId } = session;
   const frame = encodeRawFrame({ frameIndex, height, pixels, sessionId, width });
   for (const viewer of viewers) viewer.write(frame);
@@ -69,6 +71,8 @@ process.on("SIGTERM", () => {
 function receive(command: RunnerCommandEnvelope): void {
   const { name, payload } = command;
   process.stderr.write(`received ${JSON.stringify(command)}\n`);
+  const logFilePath = findSwitch("log");
+  if (logFilePath) appendFileSync(logFilePath, `${JSON.stringify(command)}\n`);
   if (name === "loadRom") gameSwitches = (payload as RunnerCommands["loadRom"]["payload"]).title;
   const lastWords = findSwitch("exit");
   if (lastWords) process.stderr.write(`${lastWords}\n`, () => process.exit(3));
@@ -93,7 +97,7 @@ const reactions: Reactions = {
     send("runnerReady", {
       protocolVersion: 1,
       runnerName: "fake_runner",
-      supportedPlatformIds: ["gb", "nes"],
+      supportedPlatformIds: ["gb", "nes", "n64", "ds"],
     }),
   pingRunner: () => send("pong", {}),
   loadRom: ({ coreId, gameId, platformId, title }) => {

@@ -1,0 +1,121 @@
+import { mkdtemp, readFile, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import path from "node:path";
+import type { RunnerCommandEnvelope, SetInputStatePayload } from "@retrovane/shared/emulation";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { createProfileRoot, RunningApplication, removeFolder } from "../application.ts";
+import { chooseGame, waitForSession } from "./playing.ts";
+import { keepScreenshotOfFailure } from "./screenshots.ts";
+import { ScriptedPads } from "./scripted-pads.ts";
+
+let application: RunningApplication;
+let pads: ScriptedPads;
+let profileRoot: string;
+let folder: string;
+let logFilePath: string;
+
+// What the runner is sent is read from one that plays nothing, so any console will do.
+beforeEach(async () => {
+  profileRoot = await createProfileRoot();
+  folder = await mkdtemp(path.join(tmpdir(), "retrovane-games-"));
+  logFilePath = path.join(folder, "commands.log");
+  application = await RunningApplication.start({
+    environment: {
+      FAKE_RUNNER_SWITCHES: `[size 256 384] [log ${logFilePath}]`,
+      RETROVANE_RUNNER_BINARY_PATH: path.join(import.meta.dirname, "../fake-runner/fake-runner.ts"),
+    },
+    profileRoot,
+  });
+  pads = new ScriptedPads(application.page);
+});
+
+afterEach(async (context) => {
+  await keepScreenshotOfFailure(context, application.page);
+  await application.stop();
+  await Promise.all([removeFolder(profileRoot), removeFolder(folder)]);
+});
+
+test("keyboard and two pads play for their own players, the stick as the console's own", async () => {
+  await pads.plugIn(0);
+  await pads.plugIn(1);
+  await play("harbor lights.z64");
+  await application.page.keyboard.down("KeyZ");
+  await pads.hold(0, ["l"], [0.5, 0]);
+  await pads.hold(1, ["south"]);
+  await expect.poll(readHeldButtons).toEqual(["b l", "b", "", ""]);
+  const { inputState } = await readLastInput();
+  expect(inputState.players[0]?.analog.left.x).toBeCloseTo(0.267, 3);
+
+  await application.page.keyboard.up("KeyZ");
+  await pads.hold(0, []);
+  await pads.hold(1, []);
+  await expect.poll(readHeldButtons).toEqual(["", "", "", ""]);
+});
+
+test("Select and Start pause the game, and with a button of a shortcut only run that", async () => {
+  await pads.plugIn(0);
+  await play("harbor lights.z64");
+  await pads.hold(0, ["select", "start"]);
+  await pads.hold(0, ["select", "start", "r"]);
+  await expect.poll(() => readCommands("saveState")).toMatchObject([{ slotId: "quick-save" }]);
+  await pads.hold(0, []);
+  await pads.press(0, "select", "start");
+  await expect.poll(() => readCommands("pause")).toHaveLength(1);
+  expect(await readHeldButtons()).toEqual(["", "", "", ""]);
+});
+
+test("the picture of a console with a touch screen is touched, also beyond its edge", async () => {
+  const { page } = application;
+  await play("night ferry.nds");
+  const canvas = await page.waitForSelector("canvas");
+  const { height = 0, width = 0, x = 0, y = 0 } = (await canvas?.boundingBox()) ?? {};
+  const readPointer = async () => (await readLastInput()).inputState.pointer;
+
+  await page.mouse.move(x + width / 2, y + height / 2);
+  await page.mouse.down();
+  await expect.poll(readPointer).toMatchObject({ pressed: true });
+  await page.mouse.move(x + width + 50, y + height / 2);
+  await expect.poll(readPointer).toMatchObject({ pressed: true, x: 32767 });
+  await page.mouse.up();
+  await expect.poll(readPointer).toBeNull();
+  const touches = (await readCommands("setInputState")).map(({ inputState }) => inputState.pointer);
+  expect(touches.findLast((touch) => touch !== null)).toMatchObject({ pressed: false, x: 32767 });
+});
+
+async function play(fileName: string): Promise<void> {
+  const content = Buffer.alloc(4096);
+  content.writeUInt32BE(0x80371240); // how a Nintendo 64 game begins
+  await writeFile(path.join(folder, fileName), content);
+  await application.page.evaluate(
+    (filePath) =>
+      window.retrovaneDesktop.addImportedSourcePaths({ importedSourcePaths: [filePath] }),
+    path.join(folder, fileName),
+  );
+  await chooseGame(application.page, path.parse(fileName).name);
+  await waitForSession(application.page);
+}
+
+async function readCommands(name: "setInputState"): Promise<SetInputStatePayload[]>;
+async function readCommands(name: string): Promise<unknown[]>;
+async function readCommands(name: string): Promise<unknown[]> {
+  const lines = (await readFile(logFilePath, "utf8")).trim().split("\n");
+  const commands = lines.map((line): RunnerCommandEnvelope => JSON.parse(line));
+  return commands.filter((command) => command.name === name).map(({ payload }) => payload);
+}
+
+async function readLastInput(): Promise<SetInputStatePayload> {
+  const last = (await readCommands("setInputState")).at(-1);
+  if (!last) throw new Error("The runner got no input.");
+  return last;
+}
+
+/** Of each player. */
+async function readHeldButtons(): Promise<string[]> {
+  const { inputState } = await readLastInput();
+  return inputState.players.map(({ buttons }) =>
+    buttons
+      .filter(({ pressed }) => pressed)
+      .map(({ buttonId }) => buttonId)
+      .join(" "),
+  );
+}
