@@ -4,7 +4,7 @@ import path from "node:path";
 import type { RunnerCommandEnvelope, SetInputStatePayload } from "@retrovane/shared/emulation";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { createProfileRoot, RunningApplication, removeFolder } from "../application.ts";
-import { chooseGame, waitForSession } from "./playing.ts";
+import { chooseGame, waitForSession, withFakeRunner } from "./playing.ts";
 import { keepScreenshotOfFailure } from "./screenshots.ts";
 import { ScriptedPads } from "./scripted-pads.ts";
 
@@ -20,10 +20,7 @@ beforeEach(async () => {
   folder = await mkdtemp(path.join(tmpdir(), "retrovane-games-"));
   logFilePath = path.join(folder, "commands.log");
   application = await RunningApplication.start({
-    environment: {
-      FAKE_RUNNER_SWITCHES: `[size 256 384] [log ${logFilePath}]`,
-      RETROVANE_RUNNER_BINARY_PATH: path.join(import.meta.dirname, "../fake-runner/fake-runner.ts"),
-    },
+    environment: withFakeRunner(`[size 256 384] [log ${logFilePath}]`),
     profileRoot,
   });
   pads = new ScriptedPads(application.page);

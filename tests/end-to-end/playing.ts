@@ -1,5 +1,14 @@
+import path from "node:path";
 import type { RunnerActiveSession } from "@retrovane/shared/emulation";
 import type { Page } from "puppeteer-core";
+
+/** The environment in which no game is played; the fake runner itself explains the switches. */
+export function withFakeRunner(switches: string): Record<string, string> {
+  return {
+    FAKE_RUNNER_SWITCHES: switches,
+    RETROVANE_RUNNER_BINARY_PATH: path.join(import.meta.dirname, "../fake-runner/fake-runner.ts"),
+  };
+}
 
 /** As a user does it in the library; what comes next may be the game or a question. */
 export async function chooseGame(page: Page, title: string): Promise<void> {

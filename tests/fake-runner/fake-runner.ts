@@ -49,7 +49,8 @@ void new FrameClock(async () => {
   if (session?.runState !== "running" || viewers.size === 0 || frameIndex >= frameLimit) return;
   frameIndex += 1;
   const [width = 4, height = 4] = findSwitch("size")?.split(" ").map(Number) ?? [];
-  const pixels = Buffer.alloc(width * height * 4, Number(findSwitch("shade") ?? frameIndex));
+  const shade = Number(findSwitch("shade") ?? frameIndex);
+  const pixels = Buffer.alloc(width * height * 4, Buffer.from([shade, shade, shade, 255]));
   const { sessionId } = session;
   const frame = encodeRawFrame({ frameIndex, height, pixels, sessionId, width });
   for (const viewer of viewers) viewer.write(frame);

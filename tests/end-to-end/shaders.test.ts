@@ -1,0 +1,62 @@
+import { mkdtemp } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import path from "node:path";
+import { decode } from "fast-png";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { createProfileRoot, RunningApplication, removeFolder } from "../application.ts";
+import { writeTestGame } from "../fixtures/games/build.ts";
+import { chooseGame, waitForSession, withFakeRunner } from "./playing.ts";
+import { keepScreenshotOfFailure } from "./screenshots.ts";
+
+let application: RunningApplication;
+let profileRoot: string;
+let folder: string;
+
+beforeEach(async () => {
+  profileRoot = await createProfileRoot();
+  folder = await mkdtemp(path.join(tmpdir(), "retrovane-games-"));
+  application = await RunningApplication.start({
+    environment: withFakeRunner("[size 160 144] [shade 128]"),
+    profileRoot,
+    switches: ["--enable-unsafe-swiftshader"], // the graphics card of machines without one
+  });
+});
+
+afterEach(async (context) => {
+  await keepScreenshotOfFailure(context, application.page);
+  await application.stop();
+  await Promise.all([removeFolder(profileRoot), removeFolder(folder)]);
+});
+
+test("a game is drawn through its shader, and without it once the graphics card is lost", async () => {
+  const { page } = application;
+  await page.evaluate(
+    async (importedSourcePaths) => {
+      const desktop = window.retrovaneDesktop;
+      const { video } = await desktop.getAudioVideoSettings();
+      await desktop.saveVideoSettings({ ...video, shaderPresetId: "posterized" });
+      await desktop.addImportedSourcePaths({ importedSourcePaths });
+    },
+    [await writeTestGame("game-boy.gb", folder)],
+  );
+  await page.reload();
+  await chooseGame(page, "game boy");
+  await waitForSession(page);
+  await page.waitForSelector("[aria-label='game boy emulator frame with shader']");
+  await expect.poll(readShade).toBe(154);
+
+  await page.$eval("canvas", (canvas) =>
+    canvas.getContext("webgl")?.getExtension("WEBGL_lose_context")?.loseContext(),
+  );
+  await page.waitForSelector("[aria-label='game boy emulator frame']");
+  await expect.poll(readShade).toBe(128);
+});
+
+/** In the middle of the picture, as the screen shows it. */
+async function readShade(): Promise<number | undefined> {
+  const canvas = await application.page.waitForSelector("canvas");
+  const { data, height, width } = decode((await canvas?.screenshot()) ?? new Uint8Array());
+  return data[
+    (Math.floor(height / 2) * width + Math.floor(width / 2)) * (data.length / height / width)
+  ];
+}
