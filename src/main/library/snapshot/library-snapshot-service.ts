@@ -75,9 +75,10 @@ export class DesktopLibrarySnapshotService {
 
   /** Until all of it is there, the library shows what it had before. */
   async initializeWatching(): Promise<void> {
-    const firstLook = this.lookThroughWatchFolders();
-    await this.refreshWatching(await this.services.settingsFile.read());
-    await firstLook;
+    await Promise.all([
+      this.lookThroughWatchFolders(),
+      this.services.settingsFile.read().then((settings) => this.refreshWatching(settings)),
+    ]);
     // Nobody watched while the first look went on.
     await this.lookThroughWatchFolders();
   }
@@ -299,9 +300,7 @@ export class DesktopLibrarySnapshotService {
     change: (settings: DesktopSettingsRecord) => DesktopSettingsRecord,
   ): Promise<DesktopLibrarySnapshot> {
     const settings = await this.services.settingsFile.update(change);
-    const look = this.lookThroughWatchFolders();
-    await this.refreshWatching(settings);
-    await look;
+    await Promise.all([this.lookThroughWatchFolders(), this.refreshWatching(settings)]);
     return this.getSnapshot();
   }
 
