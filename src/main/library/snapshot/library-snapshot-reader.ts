@@ -1,4 +1,5 @@
 import type { DesktopLibrarySnapshot, LibraryGame } from "@retrovane/shared/library";
+import { findSystemReason } from "../../persistence/system-reason.ts";
 import type { DesktopSettingsFile } from "../../settings/settings-file.ts";
 import { letOthersRun } from "../../slices.ts";
 import type { DesktopLibraryChanges } from "../library-changes.ts";
@@ -37,7 +38,7 @@ export class DesktopLibrarySnapshotReader {
 
   getSnapshot(): Promise<DesktopLibrarySnapshot> {
     if (this.snapshot) return this.snapshot;
-    const snapshot = this.createSnapshot();
+    const snapshot = this.createSnapshot().catch(failPlainly);
     this.snapshot = snapshot;
     snapshot.catch(() => {
       if (this.snapshot === snapshot) this.snapshot = undefined;
@@ -161,4 +162,9 @@ export class DesktopLibrarySnapshotReader {
 
 function listGames(findings: FindingsByFilePath): FoundGame[] {
   return [...findings.values()].flatMap(({ games }) => games);
+}
+
+function failPlainly(cause: Error): never {
+  const reason = findSystemReason(cause);
+  throw reason ? new Error(`Your library can't be read: ${reason}.`, { cause }) : cause;
 }
