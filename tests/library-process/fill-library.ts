@@ -29,7 +29,10 @@ const folder = await mkdtemp(path.join(userDataPath, "games-"));
 const filePaths = Array.from({ length: Number(gameCount) }, (_, index) =>
   path.join(folder, `${titleOf(index)}.${extensions[index % extensions.length]}`),
 );
-for (const filePath of filePaths) await writeFile(filePath, randomBytes(4096));
+const emptySpace = Buffer.alloc(4096);
+for (const filePath of filePaths) {
+  await writeFile(filePath, Buffer.concat([randomBytes(16), emptySpace]));
+}
 
 const { directoryService, metadataFile, snapshotService } = createLibrary();
 await directoryService.ensureReady();
