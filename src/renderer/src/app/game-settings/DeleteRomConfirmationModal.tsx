@@ -16,8 +16,8 @@ export function DeleteRomConfirmationModal({ settings }: RomSettingsProps) {
     >
       <p className={styles.text}>
         This deletes the library's copy of the game with its save states, screenshots and cheats.
-        {discSet && ` All ${discSet.discCount} discs of the set go.`} Only a copy outside the
-        library stays, if there still is one.
+        {discSet && ` All ${discSet.discCount} discs of the set are deleted.`} Only a copy outside
+        the library stays, if there still is one.
       </p>
       <div className={styles.summary}>
         <strong>{title}</strong>

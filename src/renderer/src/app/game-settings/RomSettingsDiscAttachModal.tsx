@@ -1,6 +1,7 @@
 import type { LibraryGame } from "@retrovane/shared/library";
 import { Plus } from "lucide-react";
 import { Badge, Button, EmptyState, Modal } from "../../ui-kit/index.ts";
+import { selectLibraryGames, useDesktopHomeModel } from "../library/useDesktopHomeModel.ts";
 import styles from "./rom-settings.module.css";
 import { type RomSettingsProps, useRomSettings } from "./useRomSettings.ts";
 
@@ -11,7 +12,7 @@ export function RomSettingsDiscAttachModal({ settings }: RomSettingsProps) {
 
 function OpenDiscAttachModal({ settings }: RomSettingsProps) {
   const game = useRomSettings(settings, (state) => state.game);
-  const libraryGames = useRomSettings(settings, ({ home }) => home.libraryGames);
+  const libraryGames = useDesktopHomeModel(selectLibraryGames);
   const candidates = createCandidateGames(game, libraryGames);
   return (
     <Modal

@@ -1,7 +1,9 @@
-import type { CSSProperties } from "react";
 import { Badge, StatItem } from "../../ui-kit/index.ts";
+import {
+  createLibraryGameCoverInitials,
+  getArtBackground,
+} from "../library/library-game-presentation.ts";
 import { PlatformIcon } from "../platform-icons/PlatformIcon.tsx";
-import { createLibraryGameCoverInitials } from "./cover-initials.ts";
 import { formatPlayTime } from "./format-play-time.ts";
 import styles from "./preview-panel.module.css";
 import {
@@ -18,8 +20,8 @@ export function RomSettingsPreviewPanel({ settings }: RomSettingsProps) {
   const title = useDraftField(settings, "title");
   const platformLabel = usePlatformLabel(settings);
   return (
-    <div className={styles.panel} style={{ "--accent": game.accentColor } as CSSProperties}>
-      <div className={styles.cover}>
+    <div className={styles.panel}>
+      <div className={styles.cover} style={{ background: getArtBackground(game) }}>
         {coverAssetUrl ? (
           <img src={coverAssetUrl} alt="" />
         ) : (

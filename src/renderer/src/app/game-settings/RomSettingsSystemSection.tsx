@@ -1,10 +1,11 @@
 import { FormRow, Select, SettingsSection } from "../../ui-kit/index.ts";
+import { selectPlatformFilters, useDesktopHomeModel } from "../library/useDesktopHomeModel.ts";
 import styles from "./rom-settings.module.css";
 import { type RomSettingsProps, useRomSettings } from "./useRomSettings.ts";
 
 export function RomSettingsSystemSection({ settings }: RomSettingsProps) {
   const { discSet, systemId } = useRomSettings(settings, (state) => state.game);
-  const platforms = useRomSettings(settings, ({ home }) => home.platformFilters);
+  const platforms = useDesktopHomeModel(selectPlatformFilters);
   const pendingSystemId = useRomSettings(settings, (state) => state.pendingSystemId);
   const resolvingMetadata = useRomSettings(settings, (state) => state.resolvingMetadata);
   const errorMessage = useRomSettings(settings, (state) => state.systemUpdateError);

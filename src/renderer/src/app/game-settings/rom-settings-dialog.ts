@@ -1,9 +1,10 @@
+import type { LibraryGame } from "@retrovane/shared/library";
 import { createStore, type StoreApi } from "zustand/vanilla";
-import { RomSettings, type RomSettingsDependencies, type RomSettingsHome } from "./rom-settings.ts";
+import { RomSettings, type RomSettingsDependencies } from "./rom-settings.ts";
 
 interface RomSettingsDialogDependencies
   extends Omit<RomSettingsDependencies, "close" | "inTurn" | "isShown"> {
-  getHome(): RomSettingsHome | undefined;
+  getLibraryGames(): readonly LibraryGame[];
 }
 
 /** Knows which game's settings are open. */
@@ -19,11 +20,10 @@ export class RomSettingsDialog {
   }
 
   open = (libraryGameId: string): void => {
-    const home = this.#dependencies.getHome();
-    const game = home?.libraryGames.find(({ id }) => id === libraryGameId);
-    if (!home || !game) return;
+    const game = this.#dependencies.getLibraryGames().find(({ id }) => id === libraryGameId);
+    if (!game) return;
     const isShown = () => this.store.getState().settings === settings;
-    const settings: RomSettings = new RomSettings(game, home, {
+    const settings: RomSettings = new RomSettings(game, {
       ...this.#dependencies,
       close: () => isShown() && this.close(),
       inTurn: this.#inTurn,
@@ -34,12 +34,12 @@ export class RomSettingsDialog {
 
   close = (): void => this.store.setState({ settings: undefined });
 
-  /** To be called with every new home model; the settings of a game that is gone close. */
-  followHome(home: RomSettingsHome): void {
+  /** To be called with every change of the library; the settings of a game that is gone close. */
+  followLibrary(libraryGames: readonly LibraryGame[]): void {
     const { settings } = this.store.getState();
     const id = settings?.store.getState().game.id;
-    const game = home.libraryGames.find((candidate) => candidate.id === id);
-    if (game) settings?.follow(game, home);
+    const game = libraryGames.find((candidate) => candidate.id === id);
+    if (game) settings?.follow(game);
     else this.close();
   }
 

@@ -10,8 +10,6 @@ import type { DesktopToast } from "../toasts/toast-queue.ts";
 import type { RomSettings } from "./rom-settings.ts";
 import { RomSettingsDialog } from "./rom-settings-dialog.ts";
 
-const platformFilters = [] as const;
-
 /** The settings over a back end that stores what it is told; the page hears of it when it reloads. */
 function createDialog() {
   let games = [createLibraryGame("Moss Kingdom"), createLibraryGame("Tiny Keep")];
@@ -19,7 +17,7 @@ function createDialog() {
   const store = (id: string, changes: Partial<LibraryGame>) => {
     games = games.map((game) => (game.id === id ? { ...game, ...changes } : game));
   };
-  const reload = () => dialog.followHome({ libraryGames: games, platformFilters });
+  const reload = () => dialog.followLibrary(games);
   const library = {
     applyRomSettingsDraft: vi.fn(async (payload: LibraryGameMetadataPayload) => {
       const { libraryGameId, ...changes } = payload;
@@ -39,7 +37,7 @@ function createDialog() {
     }),
   };
   const dialog = new RomSettingsDialog({
-    getHome: () => ({ libraryGames: games, platformFilters }),
+    getLibraryGames: () => games,
     getLibrarySnapshot: async () => ({
       featuredGameId: null,
       importedSources: [],

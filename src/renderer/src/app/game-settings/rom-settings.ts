@@ -3,7 +3,7 @@ import type {
   LibraryGame,
   LibraryGameMetadataPayload,
 } from "@retrovane/shared/library";
-import type { PlatformDescriptor, PlatformId } from "@retrovane/shared/platform";
+import type { PlatformId } from "@retrovane/shared/platform";
 import type { DesktopCoreGraphicsProfile } from "@retrovane/shared/settings";
 import { createStore, type StoreApi } from "zustand/vanilla";
 import { describeFailure } from "../../desktop.ts";
@@ -19,11 +19,6 @@ import {
   toggleRomSettingsGenreTag,
 } from "./rom-settings-draft.ts";
 
-export interface RomSettingsHome {
-  libraryGames: readonly LibraryGame[];
-  platformFilters: readonly PlatformDescriptor[];
-}
-
 export interface RomSettingsState {
   aboutExpanded: boolean;
   artworkImportError: string | null;
@@ -34,7 +29,6 @@ export interface RomSettingsState {
   edits: RomSettingsEdits;
   /** As the library has it now. */
   game: LibraryGame;
-  home: RomSettingsHome;
   launchError: string | null;
   metadataApplyMessage: string | null;
   metadataResolveError: string | null;
@@ -83,7 +77,7 @@ export class RomSettings {
   readonly #id: string;
   #artworkChanges = 0;
 
-  constructor(game: LibraryGame, home: RomSettingsHome, dependencies: RomSettingsDependencies) {
+  constructor(game: LibraryGame, dependencies: RomSettingsDependencies) {
     this.#dependencies = dependencies;
     this.#id = game.id;
     this.store = createStore(() => ({
@@ -95,7 +89,6 @@ export class RomSettings {
       discAttachOpen: false,
       edits: {},
       game,
-      home,
       launchError: null,
       metadataApplyMessage: null,
       metadataResolveError: null,
@@ -116,8 +109,8 @@ export class RomSettings {
   }
 
   /** Takes the newest record; what the user changed stays. */
-  follow(game: LibraryGame, home: RomSettingsHome): void {
-    this.store.setState({ game, home });
+  follow(game: LibraryGame): void {
+    this.store.setState({ game });
   }
 
   setTitle = (title: string): void => this.#edit({ title });

@@ -1,5 +1,7 @@
 import type { LibraryGameMetadataPayload } from "@retrovane/shared/library";
 import { useStore } from "zustand";
+import { getPlatformLabel } from "../library/library-game-presentation.ts";
+import { usePlatformLabels } from "../library/useDesktopHomeModel.ts";
 import type { RomSettings, RomSettingsState } from "./rom-settings.ts";
 import { createRomSettingsDraft } from "./rom-settings-draft.ts";
 
@@ -23,9 +25,6 @@ export function useDraftField<Field extends keyof LibraryGameMetadataPayload>(
 }
 
 export function usePlatformLabel(settings: RomSettings): string {
-  return useStore(
-    settings.store,
-    ({ game: { systemId }, home }) =>
-      home.platformFilters.find(({ id }) => id === systemId)?.shortLabel ?? systemId.toUpperCase(),
-  );
+  const game = useStore(settings.store, (state) => state.game);
+  return getPlatformLabel(game, usePlatformLabels());
 }

@@ -147,7 +147,7 @@ export function createApplication(desktop: RetrovaneDesktopApi) {
     showToast,
   });
   const romSettings = new RomSettingsDialog({
-    getHome: () => home.store.getState().desktopHomeModel,
+    getLibraryGames: () => home.store.getState().desktopHomeModel?.libraryGames ?? [],
     getLibrarySnapshot: services.getLibrarySnapshot,
     library,
     listGameScreenshots: screenshots.listGameScreenshots,

@@ -14,7 +14,7 @@ export function startApplication(application: Application): void {
   home.store.subscribe(({ desktopHomeModel }, before) => {
     if (desktopHomeModel && desktopHomeModel !== before.desktopHomeModel) {
       library.showHome(desktopHomeModel);
-      romSettings.followHome(desktopHomeModel);
+      romSettings.followLibrary(desktopHomeModel.libraryGames);
     }
   });
   followHome(application);
