@@ -8,6 +8,8 @@
 //   [size 640 480]        draw it in this size
 //   [shade 128]           draw it in this grey
 //   [log /some/file]      add each command to this file, one a line
+//   [discs 3]             let the game have so many discs
+//   [jam 2]               take the second disc, whichever is asked for
 //   [outlive /some/file]  when asked to end, write this file a second later, and end then
 //   [exit Out of luck]    write this to standard error and exit with code 3
 import { appendFileSync, mkdirSync, writeFileSync } from "node:fs";
@@ -15,6 +17,7 @@ import { type AddressInfo, createServer, type Socket } from "node:net";
 import path from "node:path";
 import { createInterface } from "node:readline";
 import type {
+  DiscControlSnapshot,
   RunnerActiveSession,
   RunnerCommandEnvelope,
   RunnerCommandName,
@@ -34,6 +37,7 @@ const viewers = new Set<Socket>();
 let session: RunnerActiveSession | null = null;
 let gameSwitches = "";
 let frameIndex = 0;
+let discIndex = 0;
 
 const frameServer = createServer((socket) => {
   socket.on("error", () => {});
@@ -115,6 +119,12 @@ const reactions: Reactions = {
   },
   pause: () => changeRunState("paused", "emulationPaused"),
   resume: () => changeRunState("running", "emulationResumed"),
+  getDiscControl: describeDiscs,
+  setDiscImage({ imageIndex }) {
+    const jam = findSwitch("jam");
+    discIndex = jam ? Number(jam) - 1 : imageIndex;
+    return describeDiscs();
+  },
   captureScreenshot: ({ screenshotFilePath }) => {
     write(screenshotFilePath, "picture");
     send("screenshotCaptured", { screenshotFilePath });
@@ -137,6 +147,15 @@ const reactions: Reactions = {
     return { durationSeconds: replayLengthSeconds };
   },
 };
+
+function describeDiscs(): DiscControlSnapshot {
+  const images = Array.from({ length: Number(findSwitch("discs") ?? 1) }, (_, imageIndex) => ({
+    imageIndex,
+    label: `Disc ${imageIndex + 1}`,
+    path: `/games/disc-${imageIndex + 1}.chd`,
+  }));
+  return { currentImageIndex: discIndex, ejected: false, images, supported: true };
+}
 
 function changeRunState(
   runState: RunnerActiveSession["runState"],

@@ -1,0 +1,179 @@
+import { mkdtemp, readFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import path from "node:path";
+import type {
+  LoadRomPayload,
+  RunnerCommandEnvelope,
+  SetInputStatePayload,
+} from "@retrovane/shared/emulation";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { createProfileRoot, RunningApplication, removeFolder } from "../application.ts";
+import { fakeRunnerPath } from "../fake-runner/fake-runner-host.ts";
+import { writeTestGame } from "../fixtures/games/build.ts";
+import { waitForPicture } from "./game-picture.ts";
+import { chooseGame, waitForSession } from "./playing.ts";
+import { keepScreenshotOfFailure } from "./screenshots.ts";
+import { type PadButton, ScriptedPads } from "./scripted-pads.ts";
+
+let application: RunningApplication;
+let pads: ScriptedPads;
+let profileRoot: string;
+let folder: string;
+let romFilePath: string;
+
+beforeEach(async () => {
+  profileRoot = await createProfileRoot();
+  folder = await mkdtemp(path.join(tmpdir(), "retrovane-games-"));
+  romFilePath = await writeTestGame("game-boy.gb", folder);
+});
+
+afterEach(async (context) => {
+  await keepScreenshotOfFailure(context, application.page);
+  await application.stop();
+  await Promise.all([removeFolder(profileRoot), removeFolder(folder)]);
+});
+
+test("saves, asks before it saves over, loads, and goes on without a press, by pad alone", async () => {
+  await start();
+  const { page } = application;
+  await page.evaluate(
+    (path) => window.retrovaneDesktop.addImportedSourcePaths({ importedSourcePaths: [path] }),
+    romFilePath,
+  );
+  await pads.plugIn(0);
+  await chooseGame(page, "game boy");
+  await waitForPicture(page);
+  await press("east"); // A in the game
+  await waitForPicture(page, ({ presses }) => presses === 1);
+
+  await press("home", "down", "south");
+  await see("Empty slot");
+  await press("south");
+  await page.waitForSelector("[aria-label='Slot 1'] img");
+  const saved = await readPreview();
+  await press("south");
+  await see("Slot 1 already has a save.");
+  await press("east");
+  expect(await readPreview()).toBe(saved);
+  await press("south", "south");
+  await page.waitForFunction(
+    (before) => document.querySelector("[aria-label='Slot 1'] img")?.getAttribute("src") !== before,
+    {},
+    saved,
+  );
+  await press("home", "east");
+  await waitForPicture(page, ({ presses }) => presses === 2);
+
+  await press("home", "down", "south", "right", "south", "east");
+  await pads.hold(0, ["east"]); // closes the menu
+  await page.waitForSelector("[aria-label='In-game menu']", { hidden: true });
+  await waitForPicture(page, ({ buttonHeld, presses }) => presses === 1 && !buttonHeld);
+  await pads.hold(0, []);
+  await press("east");
+  await waitForPicture(page, ({ presses }) => presses === 2);
+});
+
+test("two equal pads change hands, and a stick feels as it is set", async () => {
+  await startOverFakeRunner();
+  await pads.plugIn(0);
+  await pads.plugIn(1);
+  await play({ coreId: "mupen64plus-next", platformId: "n64", title: "Harbour" });
+  await pads.hold(0, [], [1, 0]);
+  await expect.poll(readStick).toBeGreaterThan(0);
+  const fullPush = await readStick();
+  await pads.hold(0, []);
+  await pressPad(1, "home");
+  await see("Resume Game");
+  const [neutral, pause] = (await readCommands()).slice(-2);
+  expect([neutral?.name, pause?.name]).toEqual(["setInputState", "pause"]);
+
+  await pressPad(1, "down", "down", "down", "south", "right");
+  await see("Player 1 input updated.");
+  const { page } = application;
+  const assignedIds = await page.evaluate(async () => {
+    const settings = await window.retrovaneDesktop.getControllerSettings();
+    return settings?.playerAssignments.map(({ primaryControllerId }) => primaryControllerId);
+  });
+  expect(assignedIds?.map((id) => id?.split(":")[0])).toEqual(["1", "0", undefined, undefined]);
+
+  await page.locator("::-p-aria(Sensitivity)").click({ offset: { x: 1, y: 8 } });
+  await see("0.5x");
+  await pressPad(1, "east", "east");
+  await page.waitForSelector("[aria-label='In-game menu']", { hidden: true });
+  await pads.hold(1, [], [1, 0]);
+  await expect.poll(readStick).toBe(fullPush / 2);
+});
+
+test("what is set for good outlives the game, what is set for the session doesn't", async () => {
+  await startOverFakeRunner();
+  await pads.plugIn(0);
+  await play({ coreId: "mgba", platformId: "gb", title: "Harbour" });
+  const { page } = application;
+  const down = (count: number) => Array<PadButton>(count).fill("down");
+  await press("home", ...down(5), "south", "right", "down", "down", "right");
+  await see("Shader changed");
+  await press("home", "home", ...down(4), "south", "down", "south");
+  await press("home", "home", ...down(6), "south", "right", "south");
+  await see("Playback speed is now 1.5x.");
+  await press("east", "up", "up", "up", "up", "up", "up", "up", "south"); // Close Game
+  await page.waitForSelector("canvas", { hidden: true });
+
+  await play({ coreId: "mgba", platformId: "gb", title: "Harbour" });
+  const { payload } = (await readCommands()).findLast(({ name }) => name === "loadRom") ?? {};
+  expect(payload).toMatchObject({ audioSettings: { startMuted: true }, playbackSpeedRatio: 1 });
+  await press("home", ...down(5), "south");
+  await page.waitForSelector("[aria-label='Aspect ratio'] [aria-pressed=true]::-p-text(Wide)");
+  await page.waitForSelector("[aria-label='Shader preset']::-p-text(Off)");
+});
+
+async function start(environment: Record<string, string> = {}): Promise<void> {
+  application = await RunningApplication.start({ environment, profileRoot });
+  pads = new ScriptedPads(application.page);
+}
+
+/** It says what it receives. */
+function startOverFakeRunner(): Promise<void> {
+  return start({
+    RETROVANE_RUNNER_BINARY_PATH: fakeRunnerPath,
+    RETROVANE_RUNNER_DEBUG_LOGS: "1",
+    RETROVANE_RUNNER_STDERR_LOG_PATH: path.join(folder, "runner.log"),
+  });
+}
+
+async function readCommands(): Promise<RunnerCommandEnvelope[]> {
+  const log = await readFile(path.join(folder, "runner.log"), "utf8");
+  return [...log.matchAll(/^received (.*)$/gm)].map(([, command]) => JSON.parse(command ?? ""));
+}
+
+/** How far the first player's left stick is to the right, as the game has it. */
+async function readStick(): Promise<number> {
+  const { payload } = (await readCommands()).findLast(({ name }) => name === "setInputState") ?? {};
+  return (payload as SetInputStatePayload | undefined)?.inputState.analog.left.x ?? 0;
+}
+
+async function play(game: Pick<LoadRomPayload, "coreId" | "platformId" | "title">): Promise<void> {
+  const source = { filePath: romFilePath, kind: "file" } as const;
+  await application.page.evaluate((payload) => window.retrovaneDesktop.loadRom(payload), {
+    ...game,
+    gameId: "a".repeat(40),
+    source,
+  });
+  await waitForSession(application.page);
+}
+
+async function press(...buttons: PadButton[]): Promise<void> {
+  await pressPad(0, ...buttons);
+}
+
+async function pressPad(slot: number, ...buttons: PadButton[]): Promise<void> {
+  for (const button of buttons) await pads.press(slot, button);
+}
+
+async function see(text: string): Promise<void> {
+  await application.page.waitForSelector(`::-p-text(${text})`);
+}
+
+/** Changes with each save. */
+async function readPreview(): Promise<string | null> {
+  return application.page.$eval("[aria-label='Slot 1'] img", (image) => image.getAttribute("src"));
+}
