@@ -1,0 +1,180 @@
+import type { SaveStateSlot } from "@retrovane/shared/emulation";
+import type { MenuActionId } from "@retrovane/shared/input";
+import { defaultDesktopAudioVideoSettingsSnapshot } from "@retrovane/shared/settings";
+import { act, cleanup, fireEvent, screen, within } from "@testing-library/react";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { playingRunner, renderApp } from "../root/testing/render-app.tsx";
+
+const slots = [
+  { exists: true, slotId: "slot-1" },
+  { exists: false, slotId: "slot-2" },
+] as SaveStateSlot[];
+const defaults = defaultDesktopAudioVideoSettingsSnapshot;
+const game = { ...playingRunner.activeSession, coreId: "mgba", gameId: "game" };
+let runState: "paused" | "running";
+const showRunState = () =>
+  page.tellRunnerStatus({ ...playingRunner, activeSession: { ...game, runState } });
+const backEnd = {
+  closeRom: vi.fn(async () => {}),
+  deleteSaveState: vi.fn(async () => slots),
+  getLibrarySnapshot: async () => ({ libraryGames: [], watchFolders: [] }),
+  listSaveStates: async () => slots,
+  loadState: vi.fn(async () => {}),
+  pause: vi.fn(async () => {
+    runState = "paused";
+  }),
+  resume: vi.fn(async () => {
+    runState = "running";
+  }),
+  saveState: vi.fn(async () => {}),
+  saveVideoSettings: vi.fn(async (video) => ({ ...defaults, video })),
+  setInputState: vi.fn(async () => {}),
+};
+let page: ReturnType<typeof renderApp>;
+
+/** The keys are pressed and let go, one after the other; those in a list together. */
+async function press(...keys: (MenuActionId | MenuActionId[])[]): Promise<void> {
+  for (const held of keys.flatMap((key) => [[key].flat(), []])) {
+    const actions = held.map((actionId) => ({ actionId, origins: [], pressed: true }));
+    const dispatch = page.application.pauseMenuActions.dispatchPressedMenuActions;
+    await act(async () => dispatch({ actions, capturedAt: "" }));
+    await showRunState();
+  }
+}
+const findMenu = () => screen.queryByRole("dialog", { name: "In-game menu" });
+const findToasts = () => page.application.toasts.store.getState().toasts.map(({ title }) => title);
+
+beforeEach(async () => {
+  localStorage.setItem("retrovane.desktop.firstRunNoticeSeen", "true");
+  vi.clearAllMocks();
+  page = renderApp(backEnd);
+  await screen.findByRole("main");
+  runState = "running";
+  await showRunState();
+});
+afterEach(cleanup);
+
+test.each<{ keys: MenuActionId[][]; opens: boolean }>([
+  { keys: [["toggleMenu"]], opens: true },
+  { keys: [["toggleMenu"], ["toggleMenu"]], opens: false },
+  { keys: [["toggleMenu", "confirm"]], opens: true },
+  { keys: [["toggleMenu"], ["back", "confirm"]], opens: false },
+  { keys: [["back"], ["confirm"]], opens: false },
+])("after $keys the menu is open: $opens, and the game stands still with it", async (it) => {
+  await press(...it.keys);
+  expect(Boolean(findMenu())).toBe(it.opens);
+  expect(runState).toBe(it.opens ? "paused" : "running");
+});
+
+test("a game that something else paused shows the menu, and goes on from there", async () => {
+  runState = "paused";
+  await showRunState();
+  expect(findMenu()).toBeTruthy();
+  await press("confirm");
+  expect(findMenu()).toBeNull();
+  expect(runState).toBe("running");
+});
+
+test("a slow pause doesn't come after the end of its menu", async () => {
+  let pause = () => {};
+  backEnd.pause.mockReturnValueOnce(
+    new Promise<void>((resolve) => {
+      pause = resolve;
+    }),
+  );
+  await press("toggleMenu", "toggleMenu");
+  expect(findMenu()).toBeNull();
+  expect(backEnd.resume).not.toHaveBeenCalled();
+  await act(async () => pause());
+  expect(backEnd.resume).toHaveBeenCalled();
+});
+
+test("hides while the game closes, and is back when the game stays", async () => {
+  backEnd.closeRom.mockRejectedValueOnce(new Error("The disk is full."));
+  await press("toggleMenu", "up", "confirm");
+  expect(findMenu()).toBeNull();
+  await press("toggleMenu");
+  fireEvent.click(await screen.findByText("Keep playing"));
+  expect(findMenu()).toBeTruthy();
+});
+
+test("asks before it saves over a slot; until then no key does anything else", async () => {
+  await press("toggleMenu", "down", "confirm", "confirm");
+  screen.getByText("Slot 1 already has a save.");
+  await press("down", "right", "back");
+  expect(screen.queryByRole("alertdialog")).toBeNull();
+  expect(backEnd.saveState).not.toHaveBeenCalled();
+  await press("confirm", "confirm");
+  expect(backEnd.saveState).toHaveBeenCalledOnce();
+});
+
+test("loads and deletes only what there is", async () => {
+  await press(
+    "toggleMenu",
+    "down",
+    "confirm",
+    "down",
+    "right",
+    "confirm",
+    "left",
+    "left",
+    "confirm",
+  );
+  expect(backEnd.loadState).not.toHaveBeenCalled();
+  expect(backEnd.deleteSaveState).not.toHaveBeenCalled();
+  await press("up", "right", "confirm");
+  expect(backEnd.loadState).toHaveBeenCalledOnce();
+});
+
+test("keeps the session's shader out of the settings", async () => {
+  await press("toggleMenu", ...Array<MenuActionId>(5).fill("down"), "confirm");
+  await press("down", "down", "left", "up", "right");
+  expect(page.application.audioVideo.store.getState().overrides).toEqual({
+    shaderPresetId: "warmBlackAndWhite",
+  });
+  expect(backEnd.saveVideoSettings).toHaveBeenCalledExactlyOnceWith({
+    ...defaults.video,
+    scaling: "integer",
+  });
+});
+
+test("an open list has the keys alone", async () => {
+  const { pauseMenu } = page.application;
+  await press("toggleMenu");
+  act(() => pauseMenu.openPanel("video", 2));
+  const shader = screen.getByRole("combobox", { name: "Shader preset" });
+  fireEvent.click(shader);
+  for (const key of ["ArrowDown", "Enter"]) {
+    fireEvent.keyDown(shader, { code: key, key });
+    await act(() => new Promise((resolve) => setTimeout(resolve, 50)));
+    fireEvent.keyUp(shader, { code: key, key });
+  }
+  expect(within(shader).getByText("Sharp pixels")).toBeTruthy();
+  expect(pauseMenu.store.getState()).toMatchObject({ open: true, panelSelectionIndex: 2 });
+});
+
+test("in a room everybody's game pauses and goes on, by the room alone", async () => {
+  const { room } = page.application;
+  const pause = vi.spyOn(room, "requestSessionPauseForMenu");
+  const resume = vi.spyOn(room, "requestSessionResumeForMenu");
+  act(() => room.store.setState({ phase: "playing" }));
+  await press("toggleMenu");
+  expect(screen.queryByText("Playback Speed")).toBeNull();
+  await press("toggleMenu", "toggleMenu", "confirm", "toggleMenu", "back");
+  expect([pause.mock.calls.length, resume.mock.calls.length]).toEqual([3, 3]);
+  expect(backEnd.pause).not.toHaveBeenCalled();
+  expect(backEnd.resume).not.toHaveBeenCalled();
+});
+
+test("in a room neither pad nor mouse loads a state, and forbidden panels close", async () => {
+  const { pauseMenu, room } = page.application;
+  await press("toggleMenu", "down", "confirm");
+  act(() => room.store.setState({ phase: "playing" }));
+  await press("right", "confirm");
+  expect(findToasts()).toEqual(["Multiplayer is active"]);
+  fireEvent.click(screen.getAllByText("Load")[0] as HTMLElement);
+  expect(backEnd.loadState).not.toHaveBeenCalled();
+  act(() => pauseMenu.openPanel("speed"));
+  await press([]);
+  expect(pauseMenu.store.getState().activePanelId).toBeUndefined();
+});
