@@ -143,7 +143,9 @@ test("an open list has the keys alone", async () => {
   await press("toggleMenu");
   act(() => pauseMenu.openPanel("video", 2));
   const shader = screen.getByRole("combobox", { name: "Shader preset" });
-  fireEvent.click(shader);
+  shader.focus();
+  fireEvent.click(shader, { detail: 1 });
+  expect(document.activeElement).toBe(shader);
   for (const key of ["ArrowDown", "Enter"]) {
     fireEvent.keyDown(shader, { code: key, key });
     await act(() => new Promise((resolve) => setTimeout(resolve, 50)));
@@ -151,6 +153,7 @@ test("an open list has the keys alone", async () => {
   }
   expect(within(shader).getByText("Sharp pixels")).toBeTruthy();
   expect(pauseMenu.store.getState()).toMatchObject({ open: true, panelSelectionIndex: 2 });
+  expect(document.activeElement).toBe(document.body); // the next arrow moves on in the menu
 });
 
 test("in a room everybody's game pauses and goes on, by the room alone", async () => {

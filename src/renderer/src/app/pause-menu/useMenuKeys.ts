@@ -3,23 +3,26 @@ import { useApplication } from "../root/ApplicationContext.ts";
 
 /**
  * Arrows and Enter act on what is highlighted. A control that was reached with Tab has the keys until
- * the highlight moves, or the mouse is used.
+ * the highlight moves or the mouse is used, a list while it is open.
  */
 export function useMenuKeys() {
   const { pauseMenu } = useApplication();
   const ref = useRef<HTMLDivElement>(null);
-  const letGo = () => {
-    const control = document.activeElement;
-    if (control instanceof HTMLElement && ref.current?.contains(control)) control.blur();
-  };
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: reads the document as it is then
-  useEffect(() => pauseMenu.store.subscribe(letGo), [pauseMenu]);
+  useEffect(() => ref.current?.focus(), []); // Tab starts from here
+  useEffect(
+    () =>
+      pauseMenu.store.subscribe(() => {
+        const control = document.activeElement;
+        if (ref.current?.contains(control) && !findList(control)) letGo(control);
+      }),
+    [pauseMenu],
+  );
 
   return {
     onClick({ detail, target }: MouseEvent) {
-      const opensList = target instanceof Element && target.closest("[aria-expanded=true]");
-      if (detail > 0 && !opensList) letGo();
+      const isOpening = findList(target)?.getAttribute("aria-expanded") === "false";
+      if (detail > 0 && !isOpening) letGo(document.activeElement);
     },
     onKeyDown(event: KeyboardEvent) {
       const { key, repeat, target } = event;
@@ -28,9 +31,21 @@ export function useMenuKeys() {
         event.preventDefault();
         if (!repeat) target.click();
       } else if (target instanceof HTMLInputElement && key === "Escape") {
-        letGo();
+        letGo(target);
       }
     },
+    onKeyUp({ currentTarget }: KeyboardEvent) {
+      letGo(currentTarget.querySelector("[data-focus-returned]")); // by a list that has closed
+    },
     ref,
+    tabIndex: -1,
   };
+}
+
+function findList(target: EventTarget | null): Element | null {
+  return target instanceof Element ? target.closest("[role=combobox]") : null;
+}
+
+function letGo(control: Element | null): void {
+  if (control instanceof HTMLElement) control.blur();
 }

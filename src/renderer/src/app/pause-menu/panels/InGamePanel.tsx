@@ -25,10 +25,12 @@ export function InGamePanel({
   const { pauseMenu, pauseMenuActions } = useApplication();
   const selectedRow = useStore(pauseMenu.store, (state) => state.panelSelectionIndex);
   const rowsRef = useRef<HTMLDivElement>(null);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: follows each move
   useEffect(() => {
-    const row = rowsRef.current?.querySelector("[data-selected-panel-row=true]");
-    row?.scrollIntoView({ block: "nearest", inline: "nearest" });
+    const rows = rowsRef.current;
+    const row = rows?.querySelector("[data-selected-panel-row=true]");
+    // What stands above the first row is seen with it.
+    if (selectedRow === 0) rows?.scrollTo({ top: 0 });
+    else row?.scrollIntoView({ block: "nearest", inline: "nearest" });
   }, [selectedRow]);
   return (
     <section className={styles.panel}>
