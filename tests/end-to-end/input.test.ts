@@ -1,10 +1,10 @@
-import { mkdtemp, readFile, writeFile } from "node:fs/promises";
+import { mkdtemp, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import path from "node:path";
-import type { RunnerCommandEnvelope, SetInputStatePayload } from "@retrovane/shared/emulation";
+import type { SetInputStatePayload } from "@retrovane/shared/emulation";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { createProfileRoot, RunningApplication, removeFolder } from "../application.ts";
-import { chooseGame, waitForSession, withFakeRunner } from "./playing.ts";
+import { chooseGame, readRunnerCommands, waitForSession, withFakeRunner } from "./playing.ts";
 import { keepScreenshotOfFailure } from "./screenshots.ts";
 import { ScriptedPads } from "./scripted-pads.ts";
 
@@ -95,8 +95,7 @@ async function play(fileName: string): Promise<void> {
 async function readCommands(name: "setInputState"): Promise<SetInputStatePayload[]>;
 async function readCommands(name: string): Promise<unknown[]>;
 async function readCommands(name: string): Promise<unknown[]> {
-  const lines = (await readFile(logFilePath, "utf8")).trim().split("\n");
-  const commands = lines.map((line): RunnerCommandEnvelope => JSON.parse(line));
+  const commands = await readRunnerCommands(logFilePath);
   return commands.filter((command) => command.name === name).map(({ payload }) => payload);
 }
 

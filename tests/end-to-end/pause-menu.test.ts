@@ -1,17 +1,12 @@
-import { mkdtemp, readFile } from "node:fs/promises";
+import { mkdtemp } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import path from "node:path";
-import type {
-  LoadRomPayload,
-  RunnerCommandEnvelope,
-  SetInputStatePayload,
-} from "@retrovane/shared/emulation";
+import type { LoadRomPayload, SetInputStatePayload } from "@retrovane/shared/emulation";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { createProfileRoot, RunningApplication, removeFolder } from "../application.ts";
-import { fakeRunnerPath } from "../fake-runner/fake-runner-host.ts";
 import { writeTestGame } from "../fixtures/games/build.ts";
 import { waitForPicture } from "./game-picture.ts";
-import { chooseGame, waitForSession } from "./playing.ts";
+import { chooseGame, readRunnerCommands, waitForSession, withFakeRunner } from "./playing.ts";
 import { keepScreenshotOfFailure } from "./screenshots.ts";
 import { type PadButton, ScriptedPads } from "./scripted-pads.ts";
 
@@ -19,11 +14,13 @@ let application: RunningApplication;
 let pads: ScriptedPads;
 let profileRoot: string;
 let folder: string;
+let logFilePath: string;
 let romFilePath: string;
 
 beforeEach(async () => {
   profileRoot = await createProfileRoot();
   folder = await mkdtemp(path.join(tmpdir(), "retrovane-games-"));
+  logFilePath = path.join(folder, "commands.log");
   romFilePath = await writeTestGame("game-boy.gb", folder);
 });
 
@@ -84,7 +81,7 @@ test("two equal pads change hands, and a stick feels as it is set", async () => 
   await pads.hold(0, []);
   await pressPad(1, "home");
   await see("Resume Game");
-  const [neutral, pause] = (await readCommands()).slice(-2);
+  const [neutral, pause] = (await readRunnerCommands(logFilePath)).slice(-2);
   expect([neutral?.name, pause?.name]).toEqual(["setInputState", "pause"]);
 
   await pressPad(1, "down", "down", "down", "south", "right");
@@ -119,7 +116,8 @@ test("what is set for good outlives the game, what is set for the session doesn'
   await page.waitForSelector("canvas", { hidden: true });
 
   await play({ coreId: "mgba", platformId: "gb", title: "Harbour" });
-  const { payload } = (await readCommands()).findLast(({ name }) => name === "loadRom") ?? {};
+  const { payload } =
+    (await readRunnerCommands(logFilePath)).findLast(({ name }) => name === "loadRom") ?? {};
   expect(payload).toMatchObject({ audioSettings: { startMuted: true }, playbackSpeedRatio: 1 });
   await press("home", ...down(5), "south");
   await page.waitForSelector("[aria-label='Aspect ratio'] [aria-pressed=true]::-p-text(Wide)");
@@ -131,23 +129,12 @@ async function start(environment: Record<string, string> = {}): Promise<void> {
   pads = new ScriptedPads(application.page);
 }
 
-/** It says what it receives. */
-function startOverFakeRunner(): Promise<void> {
-  return start({
-    RETROVANE_RUNNER_BINARY_PATH: fakeRunnerPath,
-    RETROVANE_RUNNER_DEBUG_LOGS: "1",
-    RETROVANE_RUNNER_STDERR_LOG_PATH: path.join(folder, "runner.log"),
-  });
-}
-
-async function readCommands(): Promise<RunnerCommandEnvelope[]> {
-  const log = await readFile(path.join(folder, "runner.log"), "utf8");
-  return [...log.matchAll(/^received (.*)$/gm)].map(([, command]) => JSON.parse(command ?? ""));
-}
+const startOverFakeRunner = () => start(withFakeRunner(`[log ${logFilePath}]`));
 
 /** How far the first player's left stick is to the right, as the game has it. */
 async function readStick(): Promise<number> {
-  const { payload } = (await readCommands()).findLast(({ name }) => name === "setInputState") ?? {};
+  const { payload } =
+    (await readRunnerCommands(logFilePath)).findLast(({ name }) => name === "setInputState") ?? {};
   return (payload as SetInputStatePayload | undefined)?.inputState.analog.left.x ?? 0;
 }
 

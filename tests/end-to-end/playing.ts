@@ -1,5 +1,6 @@
+import { readFile } from "node:fs/promises";
 import path from "node:path";
-import type { RunnerActiveSession } from "@retrovane/shared/emulation";
+import type { RunnerActiveSession, RunnerCommandEnvelope } from "@retrovane/shared/emulation";
 import type { Page } from "puppeteer-core";
 
 /** The environment in which no game is played; the fake runner itself explains the switches. */
@@ -8,6 +9,12 @@ export function withFakeRunner(switches: string): Record<string, string> {
     FAKE_RUNNER_SWITCHES: switches,
     RETROVANE_RUNNER_BINARY_PATH: path.join(import.meta.dirname, "../fake-runner/fake-runner.ts"),
   };
+}
+
+/** What the fake runner has received, from the file that its switch names. */
+export async function readRunnerCommands(logFilePath: string): Promise<RunnerCommandEnvelope[]> {
+  const lines = (await readFile(logFilePath, "utf8")).trim().split("\n");
+  return lines.map((line) => JSON.parse(line));
 }
 
 /** As a user does it in the library; what comes next may be the game or a question. */

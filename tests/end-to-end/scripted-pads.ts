@@ -34,6 +34,7 @@ export class ScriptedPads {
   async hold(slot: number, buttons: PadButton[], axes: number[] = []): Promise<void> {
     this.#set(slot, buttons, axes, this.#pads[slot]?.id ?? "");
     await this.#show();
+    await delay(25); // until the page has read the pads
   }
 
   /** Presses the buttons together, for as long as a thumb does, and lets go. */

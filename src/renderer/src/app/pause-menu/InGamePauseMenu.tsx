@@ -26,6 +26,7 @@ import { VideoPanel } from "./panels/VideoPanel.tsx";
 import styles from "./pause-menu.module.css";
 import type { PauseMenuItemId, PauseMenuPanelId } from "./pause-menu-items.ts";
 import { useMenuKeys } from "./useMenuKeys.ts";
+import { useSelectionInView } from "./useSelectionInView.ts";
 
 const icons: Record<PauseMenuItemId, LucideIcon> = {
   audio: Volume2,
@@ -79,6 +80,7 @@ function MenuRail({ session: { coreId, platformId, title } }: PanelProps) {
   const selectedIndex = useStore(pauseMenu.store, ({ activePanelId, selectionIndex }) =>
     activePanelId ? -1 : Math.min(selectionIndex, items.length - 1),
   );
+  const itemsRef = useSelectionInView(selectedIndex);
   return (
     <div className={styles.rail}>
       <div className={styles.game}>
@@ -88,7 +90,7 @@ function MenuRail({ session: { coreId, platformId, title } }: PanelProps) {
           {platformId.toUpperCase()} / {coreId}
         </span>
       </div>
-      <nav className={styles.items} aria-label="Pause menu actions">
+      <nav ref={itemsRef} className={styles.items} aria-label="Pause menu actions">
         {items.map(({ id, label }, index) => {
           const Icon = icons[id];
           return (

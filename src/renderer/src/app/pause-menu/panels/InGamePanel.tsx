@@ -1,8 +1,9 @@
-import { type ComponentPropsWithoutRef, type ReactNode, useEffect, useRef } from "react";
+import type { ComponentPropsWithoutRef, ReactNode } from "react";
 import { useStore } from "zustand";
 import { Button, classNames } from "../../../ui-kit/index.ts";
 import { useApplication } from "../../root/ApplicationContext.ts";
 import styles from "../pause-menu.module.css";
+import { useSelectionInView } from "../useSelectionInView.ts";
 
 interface InGamePanelProps {
   children: ReactNode;
@@ -24,14 +25,7 @@ export function InGamePanel({
 }: InGamePanelProps) {
   const { pauseMenu, pauseMenuActions } = useApplication();
   const selectedRow = useStore(pauseMenu.store, (state) => state.panelSelectionIndex);
-  const rowsRef = useRef<HTMLDivElement>(null);
-  useEffect(() => {
-    const rows = rowsRef.current;
-    const row = rows?.querySelector("[data-selected-panel-row=true]");
-    // What stands above the first row is seen with it.
-    if (selectedRow === 0) rows?.scrollTo({ top: 0 });
-    else row?.scrollIntoView({ block: "nearest", inline: "nearest" });
-  }, [selectedRow]);
+  const rowsRef = useSelectionInView(selectedRow);
   return (
     <section className={styles.panel}>
       <div className={styles.header}>
