@@ -5,6 +5,7 @@ import { pathToFileURL } from "node:url";
 import { promisify } from "node:util";
 import { inject } from "postject";
 import { build } from "vite";
+import { buttonAnswersFileName } from "./src/core/button-answers.ts";
 
 const releaseFolder = path.join(import.meta.dirname, "build", "release");
 
@@ -26,9 +27,25 @@ export async function buildRunner(outputFolder = releaseFolder): Promise<string>
     // Both bring files of their own, found in the node_modules of a folder above the bundle.
     ssr: { external: ["koffi", "7zip-bin"], noExternal: true },
   });
+  await compileButtonAnswers(outputFolder);
   return process.platform === "win32"
     ? await writeWindowsProgram(path.join(outputFolder, "retrovane_runner.exe"))
     : await writeLauncher(path.join(outputFolder, "retrovane_runner"));
+}
+
+/** Without a compiler the runner does the same in JavaScript, which costs some cores half their speed. */
+export async function compileButtonAnswers(outputFolder: string): Promise<void> {
+  // Where macOS has no compiler, its "cc" asks the user to install one.
+  const compiler =
+    process.platform === "darwin" ? "/Library/Developer/CommandLineTools/usr/bin/cc" : "cc";
+  const source = path.join(import.meta.dirname, "src", "core", "button-answers.c");
+  const target = path.join(outputFolder, buttonAnswersFileName);
+  await promisify(execFile)(compiler, ["-shared", "-fPIC", "-O2", "-o", target, source]).catch(
+    (error: NodeJS.ErrnoException) => {
+      if (error.code !== "ENOENT") throw error;
+      console.log("No C compiler found: some consoles will need more of the processor.");
+    },
+  );
 }
 
 /** Starts the bundle beside it, with the Node on the search path. */

@@ -1,5 +1,6 @@
 import { promisify } from "node:util";
 import koffi, { type LibraryHandle } from "koffi";
+import { ButtonAnswers } from "./button-answers.ts";
 import {
   AudioVideoInfo,
   ControllerKind,
@@ -74,6 +75,7 @@ export class LoadedCore {
   /** For each port, the controllers that fit, by the letters of their label. */
   #ports: Map<string, number>[] = [];
   #input: FrameInput = { read: () => 0 };
+  readonly #buttons = ButtonAnswers.open();
   #sound = Buffer.alloc(1 << 16);
   #soundLength = 0;
   #gameLoaded = false;
@@ -112,6 +114,7 @@ export class LoadedCore {
 
   /** One frame forward; gives its sound, which is valid until the next frame. */
   async runFrame(input: FrameInput): Promise<Buffer> {
+    if (input !== this.#input) this.#buttons?.write(input);
     this.#input = input;
     this.#soundLength = 0;
     await this.#calls.run();
@@ -199,6 +202,12 @@ export class LoadedCore {
       "size_t (const int16 *samples, size_t count)",
       this.#takeSamples,
     );
+    if (this.#buttons) {
+      this.#buttons.write(this.#input);
+      this.#library.func("retro_set_input_poll", "void", ["void *"])(this.#buttons.ignore);
+      this.#library.func("retro_set_input_state", "void", ["void *"])(this.#buttons.answer);
+      return registered;
+    }
     connect("retro_set_input_poll", "void ()", () => {});
     connect(
       "retro_set_input_state",

@@ -1,0 +1,50 @@
+import { existsSync } from "node:fs";
+import path from "node:path";
+import koffi from "koffi";
+import { Device } from "./core-interface.ts";
+import type { FrameInput } from "./loaded-core.ts";
+import { type Pointer, writeMemory } from "./native-memory.ts";
+
+/** The build puts it beside the program where there is a compiler. */
+export const buttonAnswersFileName = "button-answers.lib";
+
+const ports = 4;
+const devices = 8;
+const indexes = 3;
+const allButtons = 256;
+const ids = [...Array(16).keys(), allButtons];
+
+/** Answers cores on their own thread; what is asked and told are the same as of `FrameInput`. */
+export class ButtonAnswers {
+  /** To be handed to cores, which call them. */
+  readonly answer: Pointer;
+  readonly ignore: Pointer;
+  readonly #table: Pointer;
+  readonly #answers = new Int16Array(ports * devices * indexes * ids.length);
+
+  static open(folderPath = import.meta.dirname): ButtonAnswers | null {
+    const filePath = path.join(folderPath, buttonAnswersFileName);
+    return existsSync(filePath) ? new ButtonAnswers(filePath) : null;
+  }
+
+  private constructor(filePath: string) {
+    const library = koffi.load(filePath);
+    this.answer = library.symbol("answer");
+    this.ignore = library.symbol("ignore");
+    this.#table = library.symbol("answers");
+  }
+
+  write(input: FrameInput): void {
+    for (const device of [Device.joypad, Device.analog, Device.pointer]) {
+      for (let port = 0; port < ports; port++) {
+        for (let index = 0; index < indexes; index++) {
+          const start = ((port * devices + device) * indexes + index) * ids.length;
+          for (const [place, id] of ids.entries()) {
+            this.#answers[start + place] = input.read(port, device, index, id);
+          }
+        }
+      }
+    }
+    writeMemory(this.#table, new Uint8Array(this.#answers.buffer));
+  }
+}
