@@ -102,7 +102,7 @@ const reactions: Reactions = {
     send("runnerReady", {
       protocolVersion: 1,
       runnerName: "fake_runner",
-      supportedPlatformIds: ["gb", "nes", "n64", "ds"],
+      supportedPlatformIds: ["gb", "nes", "n64", "ds", "ps1"],
     }),
   pingRunner: () => send("pong", {}),
   loadRom: ({ coreId, gameId, platformId, title }) => {
