@@ -45,3 +45,30 @@ export function findUniqueControllerDeviceIdMatch<Candidate>(
   });
   return others.length === 0 ? match : undefined;
 }
+
+/**
+ * Finds for each controller what was stored for it. What isn't stored under the exact id goes to a
+ * controller that differs by nothing but its slot; equal ones take it in order.
+ */
+export function pairControllers<Stored>(
+  ids: readonly ControllerDeviceId[],
+  stored: readonly Stored[],
+  idOf: (stored: Stored) => ControllerDeviceId,
+): Map<ControllerDeviceId, Stored> {
+  const pairs = new Map<ControllerDeviceId, Stored>();
+  const free = new Set(stored);
+  const pair = (isSame: (id: ControllerDeviceId, storedId: ControllerDeviceId) => boolean) => {
+    for (const id of ids) {
+      const match = pairs.has(id) ? undefined : [...free].find((it) => isSame(id, idOf(it)));
+      if (match === undefined) continue;
+      pairs.set(id, match);
+      free.delete(match);
+    }
+  };
+  pair((id, storedId) => id === storedId);
+  pair(
+    (id, storedId) =>
+      resolveStableControllerDeviceId(id) === resolveStableControllerDeviceId(storedId),
+  );
+  return pairs;
+}

@@ -15,31 +15,43 @@ import type {
 export function resolveKeyboardProfile(
   settings: DesktopControllerSettingsSnapshot,
 ): ControllerInputProfile {
-  return findProfile(settings, "keyboard") ?? keyboardControllerInputProfile;
+  return keepWhatFits(findProfile(settings, "keyboard"), true) ?? keyboardControllerInputProfile;
 }
 
 export function resolveStandardProfile(
   settings: DesktopControllerSettingsSnapshot,
 ): ControllerInputProfile {
-  return findProfile(settings, "standard") ?? standardControllerInputProfile;
+  return keepWhatFits(findProfile(settings, "standard"), false) ?? standardControllerInputProfile;
 }
 
 function findProfile({ controllerProfiles }: DesktopControllerSettingsSnapshot, profileId: string) {
   return controllerProfiles.find(({ id }) => id === profileId);
 }
 
-/** The profile chosen for a controller, else the one that suits it. */
+/** A profile may hold keys and buttons; a device has only one of the two. Undefined when it has none. */
+function keepWhatFits(
+  profile: ControllerInputProfile | undefined,
+  isKeyboard: boolean,
+): ControllerInputProfile | undefined {
+  const bindings = profile?.bindings.filter(
+    ({ source }) => (source.kind === "keyboardCode") === isKeyboard,
+  );
+  return profile && bindings && bindings.length > 0 ? { ...profile, bindings } : undefined;
+}
+
+/** What the profile chosen for a controller holds for it, else the profile that suits it. */
 export function resolveControllerProfile(
   settings: DesktopControllerSettingsSnapshot,
   profileId: string | null | undefined,
   controllerId: ControllerDeviceId | null | undefined,
 ): ControllerInputProfile {
+  const isKeyboard = controllerId === "keyboard";
   const chosen =
     profileId && profileId !== automaticControllerProfileId
-      ? findProfile(settings, profileId)
+      ? keepWhatFits(findProfile(settings, profileId), isKeyboard)
       : undefined;
   if (chosen) return chosen;
-  if (controllerId === "keyboard") return resolveKeyboardProfile(settings);
+  if (isKeyboard) return resolveKeyboardProfile(settings);
   return (
     resolveAutomaticControllerProfile(settings, controllerId) ?? resolveStandardProfile(settings)
   );
@@ -66,6 +78,6 @@ export function resolveAutomaticControllerProfile(
   // The browser has renumbered such a pad, so the database's numbers no longer hold.
   const isStandardGamepad = /standard gamepad/i.test(controllerId);
   return isStandardGamepad
-    ? { ...profile, bindings: standardControllerInputProfile.bindings }
+    ? { ...profile, bindings: resolveStandardProfile(settings).bindings }
     : profile;
 }

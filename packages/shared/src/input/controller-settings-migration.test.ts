@@ -213,6 +213,16 @@ describe("console mappings", () => {
     const migrated = migrate({ coreMappingProfiles, ...members });
     expect(migrated.controllerSystemMappingAssignments).toEqual(expected);
   });
+
+  test("a mapping that a pad already uses gets no second assignment", () => {
+    const chosen = { controllerId: `0:${stick.id}`, mappingProfileId: mine.id, systemId: "snes" };
+    const migrated = migrate({
+      controllerSystemMappingAssignments: [chosen],
+      coreMappingProfiles: [mine],
+      knownControllers: [stick],
+    });
+    expect(migrated.controllerSystemMappingAssignments).toEqual([chosen]);
+  });
 });
 
 test.each([

@@ -256,7 +256,10 @@ function normalizeControllerSystemMappingAssignments(
       mappingProfileId,
       systemId,
     }));
+  const isChosen = ({ id }: CoreInputMappingProfile) =>
+    chosen.some(({ mappingProfileId }) => mappingProfileId === id);
   const inferred = profiles.flatMap((profile) => {
+    if (isChosen(profile)) return [];
     const controllerId = findLegacyControllerForCoreMappingProfile(stored, profile);
     return controllerId
       ? [{ controllerId, mappingProfileId: profile.id, systemId: profile.systemId }]

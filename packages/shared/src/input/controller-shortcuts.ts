@@ -69,6 +69,8 @@ export interface ControllerShortcutSetting {
   actionId: ControllerShortcutActionId;
   bindingLabel: string;
   custom: boolean;
+  /** In the user's own words; absent where those of the action serve. */
+  description?: string;
   id: string;
   keyboardTrigger: ControllerShortcutKeyboardTrigger | null;
   macroId: string | null;

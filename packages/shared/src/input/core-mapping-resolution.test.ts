@@ -38,7 +38,7 @@ test.each([
 
 test.each([
   ["the assignment stored first, also of a related console", "3:Pad", "gba-mine"],
-  ["the console's default, for another slot's pad", "1:Twin", "gb-standard"],
+  ["its mapping, also in another slot", "1:Twin", "gb-mine"],
   ["any mapping that fits, when the assigned one is gone", "Lost", "gb-standard"],
 ])("a controller plays with %s", (_, controllerId, expected) => {
   const settings = completeSettings({

@@ -1,6 +1,7 @@
-import { controllerDeviceIdsExactOrStableLegacyMatch } from "./controller-device-id.ts";
+import { findUniqueControllerDeviceIdMatch } from "./controller-device-id.ts";
 import type {
   ControllerDeviceId,
+  ControllerSystemMappingAssignment,
   DesktopControllerSettingsSnapshot,
 } from "./controller-settings.ts";
 import {
@@ -46,14 +47,25 @@ export function resolveCoreInputMappingProfileForController(
   const candidates = resolveCandidateSystemIds(platformId);
   const profiles = settings.coreMappingProfiles;
   const selected =
-    settings.controllerSystemMappingAssignments.find(
-      (assignment) =>
-        candidates.includes(assignment.systemId) &&
-        controllerDeviceIdsExactOrStableLegacyMatch(assignment.controllerId, controllerId),
-    ) ?? resolveSystemMappingDefault(settings, candidates);
+    resolveControllerSystemMappingAssignment(settings, candidates, controllerId) ??
+    resolveSystemMappingDefault(settings, candidates);
   return (profiles.find(({ id }) => id === selected?.mappingProfileId) ??
     profiles.find(({ systemId }) => candidates.includes(systemId)) ??
     defaultCoreInputMappingProfiles[0]) as CoreInputMappingProfile;
+}
+
+/** The one stored first, also when it was made for a related console. */
+function resolveControllerSystemMappingAssignment(
+  { controllerSystemMappingAssignments }: DesktopControllerSettingsSnapshot,
+  candidates: readonly string[],
+  controllerId: ControllerDeviceId | null,
+): ControllerSystemMappingAssignment | undefined {
+  const assignments = controllerSystemMappingAssignments.filter(({ systemId }) =>
+    candidates.includes(systemId),
+  );
+  const ids = new Set(assignments.map((it) => it.controllerId));
+  const assignedId = findUniqueControllerDeviceIdMatch(controllerId, [...ids], (id) => id);
+  return assignments.find((it) => it.controllerId === assignedId);
 }
 
 function resolveSystemMappingDefault(

@@ -13,6 +13,7 @@ export * from "./core-input-mapping-profiles.ts";
 export * from "./core-mapping-resolution.ts";
 export * from "./input-binding-source.ts";
 export * from "./input-mapping-profile.ts";
+export * from "./known-controllers.ts";
 export * from "./player-slots.ts";
 export * from "./runtime-input-mapping.ts";
 export * from "./system-controls.ts";

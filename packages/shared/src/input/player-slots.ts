@@ -10,10 +10,34 @@ import type {
 } from "./controller-settings.ts";
 import { controllerPlayerIndexes } from "./vocabulary.ts";
 
+/** A player's main input, or the second one. */
+export type ControllerRole = "primary" | "backup";
+
+/** Whom a controller is stored to serve, and how its buttons are read. */
+export interface ControllerPlace {
+  controllerId: ControllerDeviceId;
+  playerIndex: number;
+  profileId: string;
+  role: ControllerRole;
+}
+
 const noPrimary = { primaryControllerId: null, primaryProfileId: automaticControllerProfileId };
 const noBackup = { backupControllerId: null, backupProfileId: automaticControllerProfileId };
-const keyboardAsPrimary = { primaryControllerId: "keyboard", primaryProfileId: "keyboard" };
-const keyboardAsBackup = { backupControllerId: "keyboard", backupProfileId: "keyboard" };
+
+/** Main inputs first, each in the order of the players. */
+export function listControllerPlaces({
+  playerAssignments,
+}: Pick<DesktopControllerSettingsSnapshot, "playerAssignments">): ControllerPlace[] {
+  const places = (["primary", "backup"] as const).flatMap((role) =>
+    playerAssignments.map(({ playerIndex, ...slot }) => ({
+      controllerId: slot[`${role}ControllerId`],
+      playerIndex,
+      profileId: slot[`${role}ProfileId`] ?? slot.profileId ?? automaticControllerProfileId,
+      role,
+    })),
+  );
+  return places.filter((place): place is ControllerPlace => Boolean(place.controllerId));
+}
 
 /** Makes a controller a player's main input, or clears it; two players' pads trade places. */
 export function assignControllerToPlayerSlot(
@@ -22,6 +46,7 @@ export function assignControllerToPlayerSlot(
   playerIndex: number,
 ): DesktopControllerSettingsSnapshot {
   const slots = normalizeSlots(settings);
+  const profileId = findProfileId(settings, controllerId);
   const target = slots.find((slot) => slot.playerIndex === playerIndex);
   const previous = slots.find(
     (slot) =>
@@ -36,28 +61,55 @@ export function assignControllerToPlayerSlot(
 
   const playerAssignments = slots.map((slot) => {
     const freed = withoutController(slot, controllerId);
-    if (slot === target) return withPrimary(freed, controllerId);
+    if (slot === target) return withPrimary(freed, controllerId, profileId);
     if (slot !== previous || !isSwap || isPadDeviceId(freed.primaryControllerId)) return freed;
-    return {
-      ...withPrimary(freed, displacedId),
-      primaryProfileId: target?.primaryProfileId ?? target?.profileId,
-    };
+    return withPrimary(freed, displacedId, findProfileId(settings, displacedId));
   });
   return { ...settings, playerAssignments };
 }
 
-/** Gives the keyboard to one player as the second input, or to nobody. */
-export function assignKeyboardBackupToPlayerSlot(
+/** Makes a controller a player's second input, or nobody's. What was there has no place any more. */
+export function assignBackupToPlayerSlot(
   settings: DesktopControllerSettingsSnapshot,
+  controllerId: ControllerDeviceId,
   playerIndex: number | null,
 ): DesktopControllerSettingsSnapshot {
+  const backup = {
+    backupControllerId: controllerId,
+    backupProfileId: findProfileId(settings, controllerId),
+  };
   const playerAssignments = normalizeSlots(settings).map((slot) => ({
-    ...slot,
-    ...(slot.primaryControllerId === "keyboard" && noPrimary),
-    ...(slot.backupControllerId === "keyboard" && noBackup),
-    ...(slot.playerIndex === playerIndex && keyboardAsBackup),
+    ...withoutController(slot, controllerId),
+    ...(slot.playerIndex === playerIndex && backup),
   }));
   return { ...settings, playerAssignments };
+}
+
+/** Chooses how a controller that has a place is read. */
+export function assignControllerProfile(
+  settings: DesktopControllerSettingsSnapshot,
+  controllerId: ControllerDeviceId,
+  profileId: string,
+): DesktopControllerSettingsSnapshot {
+  const playerAssignments = settings.playerAssignments.map((slot) => ({
+    ...slot,
+    ...(isSameController(slot.primaryControllerId, controllerId) && {
+      primaryProfileId: profileId,
+    }),
+    ...(isSameController(slot.backupControllerId, controllerId) && { backupProfileId: profileId }),
+  }));
+  return { ...settings, playerAssignments };
+}
+
+/** The profile goes with the controller to its new place. */
+function findProfileId(
+  settings: DesktopControllerSettingsSnapshot,
+  controllerId: ControllerDeviceId | null | undefined,
+): string {
+  const place = listControllerPlaces(settings).find((it) =>
+    isSameController(it.controllerId, controllerId),
+  );
+  return place?.profileId ?? automaticControllerProfileId;
 }
 
 function normalizeSlots({
@@ -83,20 +135,19 @@ function withoutController(
   return slot;
 }
 
+/** Of keyboard and pad both go on playing: what was the main input becomes the second one. */
 function withPrimary(
   slot: ControllerPlayerAssignment,
   controllerId: ControllerDeviceId | null,
+  primaryProfileId: string,
 ): ControllerPlayerAssignment {
   if (!controllerId) return { ...slot, ...noPrimary };
-  if (controllerId === "keyboard") return { ...slot, ...keyboardAsPrimary };
-  const keyboardMovesDown = slot.primaryControllerId === "keyboard" && {
-    backupControllerId: "keyboard",
-    backupProfileId: slot.primaryProfileId ?? "keyboard",
+  const isOfOtherKind =
+    slot.primaryControllerId &&
+    isPadDeviceId(slot.primaryControllerId) !== isPadDeviceId(controllerId);
+  const movesDown = isOfOtherKind && {
+    backupControllerId: slot.primaryControllerId,
+    backupProfileId: slot.primaryProfileId ?? slot.profileId,
   };
-  return {
-    ...slot,
-    ...keyboardMovesDown,
-    primaryControllerId: controllerId,
-    primaryProfileId: automaticControllerProfileId,
-  };
+  return { ...slot, ...movesDown, primaryControllerId: controllerId, primaryProfileId };
 }

@@ -8,7 +8,7 @@ import type { ControllerPlayerAssignment } from "./controller-settings.ts";
 import { migrateDesktopControllerSettingsSnapshot } from "./controller-settings-migration.ts";
 import { axisSource, buttonSource, keySource, sourceKey } from "./input-binding-source.ts";
 import type { DesktopInputMappingProfile } from "./input-mapping-profile.ts";
-import { assignKeyboardBackupToPlayerSlot } from "./player-slots.ts";
+import { assignBackupToPlayerSlot } from "./player-slots.ts";
 import { composeRuntimeInputMappingProfile } from "./runtime-input-mapping.ts";
 
 const standardPad = (slot: number) =>
@@ -45,8 +45,8 @@ describe("with nothing stored", () => {
   });
 
   test("pads go on playing when the keyboard is switched on and off as a second input", () => {
-    const withKeyboard = assignKeyboardBackupToPlayerSlot(completeSettings(), 1);
-    const without = assignKeyboardBackupToPlayerSlot(withKeyboard, null);
+    const withKeyboard = assignBackupToPlayerSlot(completeSettings(), "keyboard", 1);
+    const without = assignBackupToPlayerSlot(withKeyboard, "keyboard", null);
     for (const settings of [withKeyboard, without]) {
       const { gameplayBindings, shortcutBindings } = composeRuntimeInputMappingProfile(
         settings,
@@ -135,7 +135,7 @@ test("of two equal pads, one remapped, each plays its own way and both reach the
   ]);
 });
 
-test("a keyboard in a slot plays there alone, and its profile fits no pad", () => {
+test("a keyboard in a slot plays there alone, and a pad with its profile plays as pads do", () => {
   const settings = completeSettings({
     playerAssignments: players(
       { primaryControllerId: standardPad(0), primaryProfileId: "keyboard" },
@@ -144,8 +144,52 @@ test("a keyboard in a slot plays there alone, and its profile fits no pad", () =
   });
   const { gameplayBindings, menuBindings } = composeRuntimeInputMappingProfile(settings, "snes");
   expect(pressedBy(gameplayBindings, keySource("KeyZ"))).toEqual(["1:b"]);
-  expect(pressedBy(gameplayBindings)).toEqual(["1:b", "2:b", "3:b"]);
-  expect(menuBindings[0]).toMatchObject({ controllerId: standardPad(1), playerIndex: 1 });
+  expect(pressedBy(gameplayBindings)).toEqual(["0:b", "1:b", "2:b", "3:b"]);
+  expect(menuBindings[0]).toMatchObject({ controllerId: standardPad(0), playerIndex: 0 });
+});
+
+test("of a profile with keys and buttons each device takes its own", () => {
+  const keyboard = {
+    bindings: [{ controlId: "faceEast" as const, source: buttonSource(0) }],
+    builtIn: true,
+    id: "keyboard",
+    maxControllers: 1,
+    title: "Keyboard",
+  };
+  const mixed = {
+    ...keyboard,
+    bindings: [...keyboard.bindings, { controlId: "faceEast" as const, source: keySource("KeyB") }],
+    builtIn: false,
+    id: "mixed",
+  };
+  const compose = (profileId: string) => {
+    const settings = completeSettings({
+      controllerProfiles: [keyboard, mixed],
+      playerAssignments: players({
+        backupControllerId: "keyboard",
+        backupProfileId: profileId,
+        primaryControllerId: standardPad(0),
+        primaryProfileId: profileId,
+      }),
+    });
+    return composeRuntimeInputMappingProfile(settings, "snes").gameplayBindings;
+  };
+  expect(pressedBy(compose("mixed"))[0]).toBe("0:a");
+  expect(pressedBy(compose("mixed"), keySource("KeyB"))).toEqual(["0:a"]);
+  expect(pressedBy(compose("keyboard"), keySource("KeyZ"))).toEqual(["0:b"]);
+});
+
+test("pads without a profile of their own follow an edited Standard Gamepad", () => {
+  const edited = {
+    ...standardControllerInputProfile,
+    bindings: [{ controlId: "faceEast" as const, source: buttonSource(0) }],
+  };
+  const settings = completeSettings({
+    controllerProfiles: [edited],
+    playerAssignments: players({ primaryControllerId: standardPad(0) }),
+  });
+  const { gameplayBindings } = composeRuntimeInputMappingProfile(settings, "snes");
+  expect(pressedBy(gameplayBindings)[0]).toBe("0:a");
 });
 
 describe("an override", () => {
@@ -175,8 +219,8 @@ describe("an override", () => {
     expect(compose("snes", {}, {})).toEqual(["0:x", "1:b"]);
   });
 
-  test("leaves a pad alone that is stored without its slot", () => {
+  test("reaches a pad that is stored without its slot", () => {
     const primaryControllerId = standardPad(0).slice(2);
-    expect(compose("snes", { primaryControllerId }, {})).toEqual(["0:b", "2:b"]);
+    expect(compose("snes", { primaryControllerId }, {})).toEqual(["0:x", "2:b"]);
   });
 });

@@ -1,5 +1,5 @@
-import { isPadDeviceId } from "./controller-device-id.ts";
-import { type ControllerInputProfile, isKeyboardProfile } from "./controller-input-profiles.ts";
+import { findUniqueControllerDeviceIdMatch, isPadDeviceId } from "./controller-device-id.ts";
+import type { ControllerInputProfile } from "./controller-input-profiles.ts";
 import {
   resolveControllerProfile,
   resolveKeyboardProfile,
@@ -106,10 +106,11 @@ function resolvePlayerInputs(
   ): PlayerInput[] => {
     if (!controllerId) return [];
     const profile = resolveControllerProfile(settings, profileId, controllerId);
-    if (isKeyboardProfile(profile) !== (controllerId === "keyboard")) return [];
     const { bindings } =
-      platformOverrides.find(
-        (it) => it.playerIndex === playerIndex && it.controllerId === controllerId,
+      findUniqueControllerDeviceIdMatch(
+        controllerId,
+        platformOverrides.filter((it) => it.playerIndex === playerIndex),
+        (it) => it.controllerId,
       ) ?? resolveCoreInputMappingProfileForController(settings, platformId, controllerId);
     return [{ coreBindings: bindings, playerIndex, profile }];
   };
@@ -201,7 +202,6 @@ function createPadMenuBindings(
     : [slot.backupControllerId, slot.backupProfileId];
   if (!isPadDeviceId(controllerId)) return [];
   const profile = resolveControllerProfile(settings, profileId ?? slot.profileId, controllerId);
-  if (isKeyboardProfile(profile)) return [];
   return createProfileMenuBindings(profile, { controllerId, playerIndex: slot.playerIndex });
 }
 

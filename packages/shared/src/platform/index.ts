@@ -1,2 +1,3 @@
+export * from "./core-names.ts";
 export * from "./platform-catalog.ts";
 export * from "./runtime-platforms.ts";

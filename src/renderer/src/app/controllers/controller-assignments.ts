@@ -1,25 +1,23 @@
 import {
+  assignBackupToPlayerSlot,
   assignControllerToPlayerSlot,
-  assignKeyboardBackupToPlayerSlot,
   type ControllerAdvancedInputSettings,
   type ControllerDeviceId,
-  type DesktopControllerSettingsSnapshot,
+  rememberControllers,
 } from "@retrovane/shared/input";
 import { createStore, type StoreApi } from "zustand/vanilla";
-import type { DesktopServices } from "../services/desktop-services.ts";
 import type { DesktopToast, ShowToast } from "../toasts/toast-queue.ts";
+import type {
+  ChangeControllerSettings,
+  ControllerSettingsChange,
+} from "./change-controller-settings.ts";
 import type { ControllerDeviceDescriptor } from "./controller-descriptor.ts";
-import { createFallbackControllerSettingsSnapshot } from "./controller-input-profile.ts";
-import { assignPadsInPlay } from "./pads-in-play.ts";
 
-type ControllerSettings = DesktopControllerSettingsSnapshot;
 type AdvancedChanges = Partial<ControllerAdvancedInputSettings>;
 
-export interface ControllerAssignmentsDependencies
-  extends Pick<DesktopServices, "loadControllerSettings" | "saveControllerSettings"> {
+export interface ControllerAssignmentsDependencies {
+  changeControllerSettings: ChangeControllerSettings;
   getConnectedControllers(): readonly ControllerDeviceDescriptor[];
-  refreshControllerState(): Promise<void>;
-  refreshInputMappingProfile(): Promise<void>;
   showToast: ShowToast;
 }
 
@@ -30,7 +28,7 @@ export class ControllerAssignments {
     advancedChanges: {},
   }));
   readonly #dependencies: ControllerAssignmentsDependencies;
-  #lastChange: Promise<unknown> = Promise.resolve();
+  #runningAdvancedSave: Promise<void> | undefined;
   #nextAdvancedSave: Promise<void> | undefined;
 
   constructor(dependencies: ControllerAssignmentsDependencies) {
@@ -40,8 +38,11 @@ export class ControllerAssignments {
   assignPlayerController = (playerIndex: number, controllerId: ControllerDeviceId) =>
     this.#attempt("Controller update failed", "Controller assignment could not be saved.", {
       change: (settings) => {
-        const inPlay = assignPadsInPlay(settings, this.#dependencies.getConnectedControllers());
-        return assignControllerToPlayerSlot(inPlay, controllerId, playerIndex);
+        const remembered = rememberControllers(
+          settings,
+          this.#dependencies.getConnectedControllers(),
+        );
+        return assignControllerToPlayerSlot(remembered, controllerId, playerIndex);
       },
       toast: {
         message: `Player ${playerIndex + 1} input updated.`,
@@ -53,7 +54,7 @@ export class ControllerAssignments {
   assignKeyboardBackup = (playerIndex: number, enabled: boolean) =>
     this.#attempt("Keyboard update failed", "Keyboard backup could not be saved.", {
       change: (settings) =>
-        assignKeyboardBackupToPlayerSlot(settings, enabled ? playerIndex : null),
+        assignBackupToPlayerSlot(settings, "keyboard", enabled ? playerIndex : null),
       toast: {
         message: enabled
           ? `Keyboard backup moved to Player ${playerIndex + 1}.`
@@ -73,51 +74,35 @@ export class ControllerAssignments {
   };
 
   async #saveAdvancedChanges(): Promise<void> {
-    await this.#lastChange;
+    await this.#runningAdvancedSave;
     this.#nextAdvancedSave = undefined;
     const { advancedChanges } = this.store.getState();
-    await this.#attempt("Controller update failed", "Controller feel could not be saved.", {
-      change: (settings) => ({
-        ...settings,
-        advanced: { ...settings.advanced, ...advancedChanges },
-      }),
-    });
+    this.#runningAdvancedSave = this.#attempt(
+      "Controller update failed",
+      "Controller feel could not be saved.",
+      {
+        change: (settings) => ({
+          ...settings,
+          advanced: { ...settings.advanced, ...advancedChanges },
+        }),
+      },
+    );
+    await this.#runningAdvancedSave;
     if (!this.#nextAdvancedSave) this.store.setState({ advancedChanges: {} });
   }
 
   async #attempt(
     failureTitle: string,
     failureMessage: string,
-    {
-      change,
-      toast,
-    }: { change: (settings: ControllerSettings) => ControllerSettings; toast?: DesktopToast },
+    { change, toast }: { change: ControllerSettingsChange; toast?: DesktopToast },
   ): Promise<void> {
-    const { showToast } = this.#dependencies;
+    const { changeControllerSettings, showToast } = this.#dependencies;
     try {
-      await this.#changeInTurn(change);
+      await changeControllerSettings(change);
       if (toast) showToast(toast);
     } catch (error) {
       console.error(failureMessage, error);
       showToast({ message: failureMessage, title: failureTitle, tone: "danger" });
     }
-  }
-
-  /** The record is stored whole: each change starts from what the one before has left. */
-  #changeInTurn(change: (settings: ControllerSettings) => ControllerSettings): Promise<void> {
-    const {
-      loadControllerSettings,
-      refreshControllerState,
-      refreshInputMappingProfile,
-      saveControllerSettings,
-    } = this.#dependencies;
-    const changing = this.#lastChange.then(async () => {
-      const settings = await loadControllerSettings();
-      await saveControllerSettings(change(settings ?? createFallbackControllerSettingsSnapshot()));
-      await refreshInputMappingProfile();
-      await refreshControllerState();
-    });
-    this.#lastChange = changing.catch(() => {});
-    return changing;
   }
 }

@@ -70,6 +70,14 @@ export function resolveControllerTransport(padId: string): ControllerTransport {
   return /bluetooth|wireless|ble/i.test(padId) ? "bluetooth" : "usb";
 }
 
+/** Equal pads are numbered, so that they can be told apart. */
+export function numberEqualLabels(controllers: readonly { label: string }[]): string[] {
+  return controllers.map(({ label }, index) => {
+    const count = controllers.slice(0, index + 1).filter((it) => it.label === label).length;
+    return count > 1 ? `${label} (${count})` : label;
+  });
+}
+
 /** Adds what the runner's system knows, where it is sure which pad is which. */
 export function enrichControllersWithNativeMetadata(
   controllers: readonly ControllerDeviceDescriptor[],

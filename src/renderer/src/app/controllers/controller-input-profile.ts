@@ -1,9 +1,7 @@
 import {
-  composeRuntimeInputMappingProfile,
   type DesktopControllerSettingsSnapshot,
   type DesktopInputMappingProfile,
   migrateDesktopControllerSettingsSnapshot,
-  type TemporaryCoreMappingOverride,
 } from "@retrovane/shared/input";
 import type { PlatformId } from "@retrovane/shared/platform";
 import { createStore, type StoreApi } from "zustand/vanilla";
@@ -19,12 +17,12 @@ export interface ControllerInputProfileState {
   connectedControllers: readonly ControllerDeviceDescriptor[];
   /** Null while none are stored. */
   controllerSettings: DesktopControllerSettingsSnapshot | null;
+  /** What buttons mean while no settings are stored. */
   inputMappingProfile: DesktopInputMappingProfile;
 }
 
 export interface ControllerInputProfileDependencies {
   getActivePlatformId(): PlatformId | null;
-  getTemporaryCoreMappingOverrides(): readonly TemporaryCoreMappingOverride[];
   loadControllerSettings(): Promise<DesktopControllerSettingsSnapshot | null>;
   loadInputMappingProfile(): Promise<DesktopInputMappingProfile | null>;
   loadControllerState(): Promise<ControllerRuntimeStateSnapshot>;
@@ -35,7 +33,7 @@ const controllerInputProfilePollIntervalMs = 2000;
 /** Systems report a pad in steps: the last ones know its name and battery. */
 const hotplugRefreshDelaysMs = [0, 100, 250, 750, 1500, 3000];
 
-/** Which pads there are, and what their buttons mean in the running game. */
+/** Which pads there are, and what is stored for them. */
 export class ControllerInputProfile {
   readonly store: StoreApi<ControllerInputProfileState> = createStore(() => ({
     connectedControllers: [],
@@ -108,26 +106,18 @@ export class ControllerInputProfile {
     platformId = this.#dependencies.getActivePlatformId(),
   ): Promise<void> => {
     const refresh = ++this.#newestMappingRefresh;
-    const { getTemporaryCoreMappingOverrides, loadControllerSettings, loadInputMappingProfile } =
-      this.#dependencies;
+    const { loadControllerSettings, loadInputMappingProfile } = this.#dependencies;
     const stored = await Promise.all([loadControllerSettings(), loadInputMappingProfile()]).catch(
       () => undefined, // what counted goes on to count
     );
     if (!stored || refresh !== this.#newestMappingRefresh) return;
     const [controllerSettings, storedProfile] = stored;
-    const overrides = getTemporaryCoreMappingOverrides();
-    const isUntouched = !controllerSettings && overrides.length === 0;
-    const untouchedProfile =
-      isUntouched && (resolveDefaultInputMappingProfileForPlatform(platformId) ?? storedProfile);
     this.store.setState({
       controllerSettings,
       inputMappingProfile:
-        untouchedProfile ||
-        composeRuntimeInputMappingProfile(
-          controllerSettings ?? createFallbackControllerSettingsSnapshot(),
-          platformId,
-          overrides,
-        ),
+        resolveDefaultInputMappingProfileForPlatform(platformId) ??
+        storedProfile ??
+        defaultDesktopInputMappingProfile,
     });
   };
 

@@ -20,7 +20,7 @@ export function readConnectedPads(): Pad[] {
     .filter(({ connected }) => connected)
     .map((gamepad) => ({
       axes: gamepad.axes,
-      buttons: gamepad.buttons.map(({ pressed }) => pressed),
+      buttons: gamepad.buttons.map(({ pressed, value }) => pressed || value >= 0.5),
       deviceId: createBrowserGamepadControllerId(gamepad),
       ignoredButtons: new Set(),
     }));

@@ -1,10 +1,6 @@
 import type { RunnerActiveSession, SetInputStatePayload } from "@retrovane/shared/emulation";
-import {
-  composeRuntimeInputMappingProfile,
-  type DesktopControllerSettingsSnapshot,
-  type MenuActionId,
-} from "@retrovane/shared/input";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { DesktopControllerSettingsSnapshot, MenuActionId } from "@retrovane/shared/input";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { createFallbackControllerSettingsSnapshot } from "../controllers/controller-input-profile.ts";
 import type { DesktopToast } from "../toasts/toast-queue.ts";
 import {
@@ -15,6 +11,7 @@ import { readPressedButtonIds } from "./emulator-input-state.ts";
 import type { Pad } from "./gamepads.ts";
 import { GameplayInput } from "./gameplay-input.ts";
 import type { MenuInputState } from "./input-state-reader.ts";
+import { PadCapture } from "./pad-capture.ts";
 import { PointerInput } from "./pointer-input.ts";
 
 const tickMs = 1000 / 120;
@@ -38,6 +35,7 @@ function createGame({
   const sent: SetInputStatePayload[] = [];
   const menu: { action: MenuActionId; controllerId: string | undefined }[] = [];
   const toasts: DesktopToast[] = [];
+  const padCapture = new PadCapture();
   const pointer = new PointerInput();
   const shortcutHandlers = {
     captureScreenshot: vi.fn(),
@@ -59,6 +57,7 @@ function createGame({
         if (pressed) menu.push({ action: actionId, controllerId: origins[0]?.controllerId });
       }
     },
+    padCapture,
     readPads: () =>
       [...held].map(
         ([deviceId, { axes = [], buttons }]): Pad => ({
@@ -86,6 +85,7 @@ function createGame({
         runState,
         sessionId: "session",
       } as RunnerActiveSession,
+      temporaryCoreMappings: [],
     });
   follow("running");
   return {
@@ -94,6 +94,7 @@ function createGame({
       vi.advanceTimersByTime(tickMs + 1);
     },
     menu,
+    padCapture,
     pointer,
     pressed: (player = 0) =>
       readPressedButtonIds(sent.at(-1)?.inputState.players[player]?.buttons ?? []),
@@ -105,6 +106,10 @@ function createGame({
     },
     shortcutHandlers,
     toasts,
+    unplug(pad: string) {
+      held.delete(pad);
+      vi.advanceTimersByTime(tickMs + 1);
+    },
   };
 }
 
@@ -179,6 +184,20 @@ test("a chord that opens the menu doesn't close it when Menu is let go", () => {
   setMenuVisible(true);
   hold("0:pad", []);
   expect(menu).toEqual([]);
+});
+
+test("a button that was asked for steers no menu, also not while it is still held afterwards", () => {
+  const { hold, menu, padCapture, setMenuVisible } = createGame();
+  hold("0:pad", [], [0, 0, -1]);
+  setMenuVisible(true);
+  const end = padCapture.begin();
+  hold("0:pad", [south], [0, 1, -1]);
+  end();
+  hold("0:pad", [south], [0, 0, -1]);
+  hold("0:pad", [], [0, 0, -1]);
+  expect(menu).toEqual([]);
+  hold("0:pad", [south], [0, 0, -1]);
+  expect(menu).toMatchObject([{ action: "confirm" }]);
 });
 
 test("a key that is still down when the menu closes must be pressed again", () => {
@@ -270,10 +289,7 @@ test("a macro started with Menu begins when Menu is released, in its own time", 
       trigger: { buttonId: "r3", kind: "menuHeldWithButton" },
     },
   ];
-  const { hold, pressed, toasts } = createGame({
-    profile: composeRuntimeInputMappingProfile(settings, "gba"),
-    settings,
-  });
+  const { hold, pressed, toasts } = createGame({ settings });
   hold("0:pad", [16, 11]);
   vi.advanceTimersByTime(500);
   expect(toasts.at(-1)).toMatchObject({
@@ -296,26 +312,48 @@ test("a macro started with Menu begins when Menu is released, in its own time", 
   }
 });
 
-test("a pad that stands in for a lost one steers its player, and opens their menu", () => {
+describe("pads with stored places", () => {
+  const [own, friends, unused, fresh] = ["0:Own", "1:Friend's", "2:Unused", "3:Fresh"] as const;
   const settings = createFallbackControllerSettingsSnapshot();
   settings.playerAssignments = [
-    { playerIndex: 0, primaryControllerId: `0:${xbox}` },
-    { playerIndex: 1, primaryControllerId: `1:${xbox}` },
+    { playerIndex: 0, primaryControllerId: own },
+    { playerIndex: 1, primaryControllerId: friends },
   ];
-  const { hold, menu, pressed } = createGame({
-    profile: composeRuntimeInputMappingProfile(settings, "gba"),
-    settings,
+  settings.knownControllers = [own, friends, unused].map((id) => ({
+    id,
+    label: id,
+    transport: "usb",
+  }));
+  const held = [["b"], ["b"], ["b"], ["b"]];
+
+  test.each<[string, string[], string[], number[]]>([
+    ["serve their own players in any order", [friends, own], [own], [0]],
+    ["serve Player 1 when their own pad is away", [friends], [friends], [0]],
+    ["serve nobody when they are not to be used", [own, unused], [unused], []],
+    ["serve the next player when they are new", [own, friends, fresh], [fresh], [2]],
+    ["serve the player whose own pad is away when they are new", [own, fresh], [fresh], [1]],
+  ])("%s", (_, connected, pressing, players) => {
+    const { hold, pressed } = createGame({ settings });
+    for (const id of connected) hold(id, []);
+    for (const id of pressing) hold(id, [south]);
+    expect(held.map((_, index) => pressed(index).join())).toEqual(
+      held.map((_, index) => (players.includes(index) ? "b" : "")),
+    );
   });
-  hold(`1:${xbox}`, [south]);
-  expect([pressed(0), pressed(1)]).toEqual([[], ["b"]]);
-  hold(`2:${xbox}`, [south]);
-  expect([pressed(0), pressed(1)]).toEqual([["b"], ["b"]]);
-  hold(`1:${xbox}`, []);
-  hold(`2:${xbox}`, []);
-  menu.length = 0;
-  hold(`2:${xbox}`, [16]);
-  hold(`2:${xbox}`, []);
-  expect(menu).toEqual([{ action: "toggleMenu", controllerId: `2:${xbox}` }]);
+
+  test("stay with their players when one is lost, which only a free one replaces", () => {
+    const { hold, menu, pressed, unplug } = createGame({ settings });
+    for (const id of [own, friends]) hold(id, []);
+    unplug(own);
+    hold(friends, [south]);
+    expect([pressed(0), pressed(1)]).toEqual([[], ["b"]]);
+    hold(fresh, [south]);
+    expect([pressed(0), pressed(1)]).toEqual([["b"], ["b"]]);
+    hold(friends, []);
+    hold(fresh, [16]);
+    hold(fresh, []);
+    expect(menu.at(-1)).toEqual({ action: "toggleMenu", controllerId: fresh });
+  });
 });
 
 test("a touch is sent, released and then dropped", () => {

@@ -7,6 +7,7 @@ import type {
   DesktopControllerSettingsSnapshot,
   DesktopInputMappingProfile,
   MenuActionId,
+  TemporaryCoreMappingOverride,
 } from "@retrovane/shared/input";
 import type { ShowToast } from "../toasts/toast-queue.ts";
 import type { Pad } from "./gamepads.ts";
@@ -15,6 +16,8 @@ import { InputGate } from "./input-gate.ts";
 import { InputLoop } from "./input-loop.ts";
 import type { MenuInputState } from "./input-state-reader.ts";
 import { MenuChordGuard } from "./menu-chord-guard.ts";
+import type { PadCapture } from "./pad-capture.ts";
+import { PlayerSeats } from "./player-seats.ts";
 import { MacroPlayback } from "./runtime-macros.ts";
 import type { GameplayShortcutHandlers } from "./runtime-shortcuts.ts";
 import { Turbo } from "./turbo.ts";
@@ -24,6 +27,7 @@ export interface GameplayInputDependencies {
   isKeyTaken(event: KeyboardEvent): boolean;
   isPauseMenuVisible(): boolean;
   onPressedMenuActions(menuInput: MenuInputState): void;
+  padCapture: PadCapture;
   readPads(): Pad[];
   readPointerState(): EmulatorPointerState | null;
   setEmulatorInputState(payload: SetInputStatePayload): Promise<void>;
@@ -34,9 +38,11 @@ export interface GameplayInputDependencies {
 
 /** What the loop works for. */
 export interface GameplayInputContext {
+  /** Null while none are stored: then the mapping profile counts. */
   controllerSettings: DesktopControllerSettingsSnapshot | null;
   inputMappingProfile: DesktopInputMappingProfile;
   session: RunnerActiveSession;
+  temporaryCoreMappings: readonly TemporaryCoreMappingOverride[];
 }
 
 /** What lasts as long as the game, however often the loop starts anew. */
@@ -47,6 +53,7 @@ export interface SessionInput {
   lastChordKey: string;
   lastMenuActions: ReadonlySet<MenuActionId>;
   macroPlayback: MacroPlayback;
+  seats: PlayerSeats;
   turbo: Turbo;
 }
 
@@ -86,6 +93,7 @@ export class GameplayInput {
       lastChordKey: "",
       lastMenuActions: new Set(),
       macroPlayback: new MacroPlayback(),
+      seats: new PlayerSeats(),
       turbo: new Turbo(this.#dependencies.showToast),
     };
   }
@@ -96,6 +104,7 @@ function createLoopKey({
   controllerSettings: settings,
   inputMappingProfile,
   session: { coreId, platformId, runState, sessionId },
+  temporaryCoreMappings,
 }: GameplayInputContext): string {
   return JSON.stringify([
     sessionId,
@@ -103,7 +112,10 @@ function createLoopKey({
     platformId,
     coreId,
     inputMappingProfile,
+    temporaryCoreMappings,
     settings?.advanced,
+    settings?.controllerProfiles,
+    settings?.knownControllers.map(({ id }) => id),
     settings?.shortcuts,
     settings?.macros,
     settings?.playerAssignments,

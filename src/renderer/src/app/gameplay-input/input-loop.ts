@@ -1,8 +1,11 @@
 import {
+  composeRuntimeInputMappingProfile,
   type EmulatorButtonId,
   isControllerShortcutKeyboardKeyId,
   type MenuActionId,
+  migrateDesktopControllerSettingsSnapshot,
 } from "@retrovane/shared/input";
+import type { Pad } from "./gamepads.ts";
 import type {
   GameplayInputContext,
   GameplayInputDependencies,
@@ -12,9 +15,10 @@ import {
   InputStateReader,
   type MenuInputOrigin,
   type MenuInputState,
+  type PlayerPads,
 } from "./input-state-reader.ts";
 import { MenuNavigationRepeat } from "./menu-navigation-repeat.ts";
-import { assignPadsToPlayers, type PlayerPads } from "./player-pads.ts";
+import { assignSeatedPads, type SeatedPads } from "./player-seats.ts";
 import { VoicePushToTalkInputTracker } from "./push-to-talk.ts";
 import { type RuntimeMacro, resolveControllerRuntimeMacros } from "./runtime-macros.ts";
 import {
@@ -31,8 +35,9 @@ export class InputLoop {
   readonly #dependencies: GameplayInputDependencies;
   readonly #context: GameplayInputContext;
   readonly #session: SessionInput;
-  readonly #reader: InputStateReader;
-  readonly #menuChords: readonly number[][];
+  #padIds: string | undefined;
+  #seats: SeatedPads = [];
+  #reader: InputStateReader;
   readonly #macros: readonly RuntimeMacro[];
   readonly #shortcuts: readonly RuntimeShortcut[];
   readonly #opensOnRelease: boolean;
@@ -53,12 +58,11 @@ export class InputLoop {
     context: GameplayInputContext,
     session: SessionInput,
   ) {
-    const { controllerSettings, inputMappingProfile } = context;
+    const { controllerSettings } = context;
     this.#dependencies = dependencies;
     this.#context = context;
     this.#session = session;
-    this.#reader = new InputStateReader(inputMappingProfile, controllerSettings);
-    this.#menuChords = this.#reader.listMenuChords();
+    this.#reader = this.#seatPads([]);
     this.#macros = resolveControllerRuntimeMacros(controllerSettings, context.session);
     this.#shortcuts = resolveControllerRuntimeShortcuts(controllerSettings);
     this.#opensOnRelease = controllerSettings?.advanced.menuButtonOpensOnRelease ?? true;
@@ -147,18 +151,43 @@ export class InputLoop {
     const tickDeltaMs = sampledAt - this.#lastTickAt;
     this.#lastTickAt = sampledAt;
 
-    const pads = this.#session.chordGuard.apply(this.#dependencies.readPads(), this.#menuChords);
-    const { controllerSettings, inputMappingProfile } = this.#context;
-    const playerPads = assignPadsToPlayers(
-      controllerSettings,
-      pads,
-      inputMappingProfile.maxControllers,
-    );
+    const playerPads = this.#readPlayerPads();
     const menuInput = this.#reader.readMenu(playerPads, this.#heldKeys);
     const isMenuPressed = this.#followMenu(playerPads, menuInput);
     const isToggleRequested = this.#dispatchMenu(menuInput, isMenuPressed);
     this.#isMenuHeld = isMenuPressed;
     this.#sendGameplay(playerPads, isMenuPressed || isToggleRequested, sampledAt, tickDeltaMs);
+  }
+
+  #readPlayerPads(): PlayerPads {
+    const connected = this.#dependencies.readPads();
+    const padIds = connected.map(({ deviceId }) => deviceId).join("\n");
+    if (padIds !== this.#padIds) {
+      this.#padIds = padIds;
+      this.#reader = this.#seatPads(connected);
+    }
+    const pads = this.#session.chordGuard.apply(
+      connected.map(this.#dependencies.padCapture.holdBack),
+      this.#reader.listMenuChords(),
+    );
+    return this.#seats.map((id) => pads.find(({ deviceId }) => deviceId === id));
+  }
+
+  /** What a player's buttons mean depends on the pad that they hold. */
+  #seatPads(pads: readonly Pad[]): InputStateReader {
+    const { controllerSettings, inputMappingProfile, session, temporaryCoreMappings } =
+      this.#context;
+    const settings = controllerSettings ?? migrateDesktopControllerSettingsSnapshot({});
+    const padIds = pads.map(({ deviceId }) => deviceId);
+    this.#seats = this.#session.seats.seatPads(settings, padIds);
+    if (!controllerSettings && temporaryCoreMappings.length === 0) {
+      return new InputStateReader(inputMappingProfile, null);
+    }
+    const seated = assignSeatedPads(settings, this.#seats);
+    return new InputStateReader(
+      composeRuntimeInputMappingProfile(seated, session.platformId, temporaryCoreMappings),
+      seated,
+    );
   }
 
   /** Follows Menu while it is held, and the buttons pressed together with it. */

@@ -16,7 +16,9 @@ import { clamp } from "../../ui-kit/index.ts";
 import { readShapedGamepadAxisAnalogContribution } from "./analog-shaping.ts";
 import { createCenteredSticks, createEmulatorInputState } from "./emulator-input-state.ts";
 import type { Pad } from "./gamepads.ts";
-import type { PlayerPads } from "./player-pads.ts";
+
+/** The pad in each player's hands. */
+export type PlayerPads = readonly (Pad | undefined)[];
 
 /** Who pressed a menu action: a pad, or "keyboard". */
 export interface MenuInputOrigin {

@@ -5,6 +5,8 @@ import {
   desktopGameSpeeds,
 } from "@retrovane/shared/settings";
 import { isKeyTakenByLayer } from "../../ui-kit/index.ts";
+import { ControllerSettings } from "../controller-settings/controller-settings.ts";
+import { createControllerSettingsChanger } from "../controllers/change-controller-settings.ts";
 import { ControllerAssignments } from "../controllers/controller-assignments.ts";
 import { ControllerInputProfile } from "../controllers/controller-input-profile.ts";
 import { BrowserControllerRepository } from "../controllers/controller-repository.ts";
@@ -13,6 +15,7 @@ import { RomSettingsDialog } from "../game-settings/rom-settings-dialog.ts";
 import { createNeutralEmulatorInputState } from "../gameplay-input/emulator-input-state.ts";
 import { readConnectedPads } from "../gameplay-input/gamepads.ts";
 import { GameplayInput } from "../gameplay-input/gameplay-input.ts";
+import { PadCapture } from "../gameplay-input/pad-capture.ts";
 import { PointerInput } from "../gameplay-input/pointer-input.ts";
 import { DesktopHome } from "../home/desktop-home.ts";
 import { loadDesktopHomeModel } from "../home/load-home-model.ts";
@@ -124,7 +127,6 @@ export function createApplication(desktop: RetrovaneDesktopApi) {
   const temporaryCoreMappings = new TemporaryCoreMappings(getActiveSession);
   const controllers = new ControllerInputProfile({
     getActivePlatformId: () => getActiveSession()?.platformId ?? null,
-    getTemporaryCoreMappingOverrides: () => temporaryCoreMappings.store.getState().overrides,
     loadControllerSettings: services.loadControllerSettings,
     loadControllerState: () => controllerRepository.loadControllerState(),
     loadInputMappingProfile: services.loadInputMappingProfile,
@@ -191,12 +193,17 @@ export function createApplication(desktop: RetrovaneDesktopApi) {
     playLibraryGame: session.playLibraryGame,
   });
 
-  const controllerAssignments = new ControllerAssignments({
-    ...services,
+  const inControllers = {
+    changeControllerSettings: createControllerSettingsChanger({
+      ...services,
+      refresh: () => controllers.refreshInputMappingProfile(),
+    }),
     getConnectedControllers: () => controllers.store.getState().connectedControllers,
-    refreshControllerState: controllers.refreshControllerState,
-    refreshInputMappingProfile: () => controllers.refreshInputMappingProfile(),
-    showToast,
+  };
+  const controllerAssignments = new ControllerAssignments({ ...inControllers, showToast });
+  const controllerSettings = new ControllerSettings({
+    ...inControllers,
+    loadControllerSettings: services.loadControllerSettings,
   });
   const inMenu = {
     ...inSession,
@@ -221,11 +228,13 @@ export function createApplication(desktop: RetrovaneDesktopApi) {
     session,
   });
 
+  const padCapture = new PadCapture();
   const pointerInput = new PointerInput();
   const gameplayInput = new GameplayInput({
     isKeyTaken: isKeyTakenByLayer,
     isPauseMenuVisible: pauseMenuActions.isMenuVisible,
     onPressedMenuActions: pauseMenuActions.dispatchPressedMenuActions,
+    padCapture,
     readPads: readConnectedPads,
     readPointerState: pointerInput.readPointerState,
     setEmulatorInputState: services.setEmulatorInputState,
@@ -251,6 +260,7 @@ export function createApplication(desktop: RetrovaneDesktopApi) {
     audioVideo,
     cheats,
     controllerAssignments,
+    controllerSettings,
     controllers,
     discControl,
     frameRate,
@@ -261,6 +271,7 @@ export function createApplication(desktop: RetrovaneDesktopApi) {
     library,
     libraryView,
     modals,
+    padCapture,
     panelActions,
     pauseMenu,
     pauseMenuActions,
@@ -269,6 +280,7 @@ export function createApplication(desktop: RetrovaneDesktopApi) {
     romSettings,
     room,
     runnerStatus,
+    runtimeTarget: { arch: desktop.architecture, platform: desktop.platform },
     saveStates,
     services,
     session,

@@ -20,7 +20,14 @@ export function followSession({
   const followInput = () => {
     const session = getActiveSession();
     const { controllerSettings, inputMappingProfile } = controllers.store.getState();
-    gameplayInput.follow(session && { controllerSettings, inputMappingProfile, session });
+    gameplayInput.follow(
+      session && {
+        controllerSettings,
+        inputMappingProfile,
+        session,
+        temporaryCoreMappings: temporaryCoreMappings.store.getState().overrides,
+      },
+    );
   };
   const follow = () => {
     const session = getActiveSession();
@@ -46,7 +53,7 @@ export function followSession({
       if (runnerStatusSnapshot !== before.runnerStatusSnapshot) follow();
     }),
     controllers.store.subscribe(followInput),
-    temporaryCoreMappings.store.subscribe(() => controllers.refreshInputMappingProfile()),
+    temporaryCoreMappings.store.subscribe(followInput),
   ];
   return () => {
     for (const end of subscriptions) end();

@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import { FormRow, Select, type SelectOption, Toggle } from "../../ui-kit/index.ts";
+import { FormRow, Input, Select, type SelectOption, Toggle } from "../../ui-kit/index.ts";
 import { type AudioDeviceOption, systemDefaultDevice } from "./audio-devices.ts";
 
 interface SettingRowProps<Value> {
@@ -48,6 +48,33 @@ export function SelectRow<Value extends string | number>({
           value={value}
           width={210}
           onChange={onChange}
+        />
+      }
+    />
+  );
+}
+
+export function TextRow({
+  label,
+  hint,
+  onChange,
+  readOnly,
+  value,
+}: Omit<SettingRowProps<string>, "onChange"> & {
+  onChange?: (value: string) => void;
+  readOnly?: boolean;
+}) {
+  return (
+    <FormRow
+      label={label}
+      hint={hint}
+      control={
+        <Input
+          aria-label={label}
+          readOnly={readOnly}
+          style={{ width: 320 }}
+          value={value}
+          onChange={(event) => onChange?.(event.target.value)}
         />
       }
     />

@@ -8,6 +8,7 @@ export type AppSettingsPageId =
   | "audioVideo"
   | "bios"
   | "clips"
+  | "controllers"
   | "feedback"
   | "gameplay"
   | "library"

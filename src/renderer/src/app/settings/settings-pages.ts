@@ -4,6 +4,7 @@ import {
   Clapperboard,
   Cloud,
   Database,
+  Gamepad2,
   Gauge,
   Info,
   KeyRound,
@@ -12,6 +13,7 @@ import {
   Volume2,
 } from "lucide-react";
 import type { ComponentType } from "react";
+import { ControllerSettingsPage } from "../controller-settings/ControllerSettingsPage.tsx";
 import { AboutSettingsPage } from "./pages/AboutSettingsPage.tsx";
 import { AudioVideoSettingsPage } from "./pages/AudioVideoSettingsPage.tsx";
 import { BiosSettingsPage } from "./pages/BiosSettingsPage.tsx";
@@ -75,6 +77,13 @@ export const appSettingsNavigationSections: readonly {
         subtitle: "Native audio pipeline, scaling, frame pacing, and display behavior.",
         icon: Volume2,
         Page: AudioVideoSettingsPage,
+      },
+      {
+        id: "controllers",
+        title: "Controllers",
+        subtitle: "Controller profiles, player slots, button mapping, and shortcuts.",
+        icon: Gamepad2,
+        Page: ControllerSettingsPage,
       },
       {
         id: "bios",

@@ -13,12 +13,15 @@ import {
   createPlayerRows,
   type PlayerRow,
 } from "./player-controllers.ts";
+import { TemporaryMapping } from "./TemporaryMapping.tsx";
 
 export function ControllersPanel({ session }: PanelProps) {
-  const { controllers, room } = useApplication();
+  const { controllers, pauseMenu, room } = useApplication();
   const state = useStore(controllers.store);
   const localPlayerIndex = useStore(room.store, (it) => it.localPlayerIndex);
   const options = createControllerAssignmentOptions(state.connectedControllers);
+  const players = createPlayerRows(session.platformId, state);
+  const selectedRow = useStore(pauseMenu.store, (it) => it.panelSelectionIndex);
   return (
     <InGamePanel
       eyebrow="Controllers"
@@ -32,6 +35,10 @@ export function ControllersPanel({ session }: PanelProps) {
       ]}
     >
       <StickFeel />
+      <TemporaryMapping
+        selectedPlayer={players[Math.min(selectedRow, players.length - 1)]}
+        session={session}
+      />
       {localPlayerIndex !== null && localPlayerIndex > 0 && (
         <div className={styles.notice}>
           <strong className={styles.noticeTitle}>Use your Player 1 controller</strong>
@@ -40,7 +47,7 @@ export function ControllersPanel({ session }: PanelProps) {
           </p>
         </div>
       )}
-      {createPlayerRows(session.platformId, state).map((player, index) => (
+      {players.map((player, index) => (
         <Player key={player.playerIndex} index={index} options={options} player={player} />
       ))}
     </InGamePanel>

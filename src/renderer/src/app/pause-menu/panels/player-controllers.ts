@@ -2,14 +2,17 @@ import {
   type ControllerDeviceId,
   controllerPlayerIndexes,
   findUniqueControllerDeviceIdMatch,
+  rememberControllers,
 } from "@retrovane/shared/input";
 import type { PlatformId } from "@retrovane/shared/platform";
-import type { ControllerDeviceDescriptor } from "../../controllers/controller-descriptor.ts";
+import {
+  type ControllerDeviceDescriptor,
+  numberEqualLabels,
+} from "../../controllers/controller-descriptor.ts";
 import {
   type ControllerInputProfileState,
   createFallbackControllerSettingsSnapshot,
 } from "../../controllers/controller-input-profile.ts";
-import { assignPadsInPlay } from "../../controllers/pads-in-play.ts";
 
 export interface ControllerAssignmentOption {
   label: string;
@@ -44,15 +47,14 @@ export function resolveControllerPlayerIndexesForPlatform(
   return controllerPlayerIndexes.slice(0, playerCounts[platformId] ?? 1);
 }
 
-/** Equal pads are numbered, so that they can be told apart. */
 export function createControllerAssignmentOptions(
   controllers: readonly ControllerDeviceDescriptor[],
 ): ControllerAssignmentOption[] {
+  const labels = numberEqualLabels(controllers);
   return controllers.map(({ batteryLabel, id, label, transport }, index) => {
-    const count = controllers.slice(0, index + 1).filter((it) => it.label === label).length;
     const status = transport.toUpperCase();
     return {
-      label: count > 1 ? `${label} (${count})` : label,
+      label: labels[index] ?? label,
       statusLabel: batteryLabel ? `${status} · ${batteryLabel}` : status,
       value: id,
     };
@@ -68,7 +70,7 @@ export function createPlayerRows(
   }: Pick<ControllerInputProfileState, "connectedControllers" | "controllerSettings">,
 ): PlayerRow[] {
   const settings = controllerSettings ?? createFallbackControllerSettingsSnapshot();
-  const { playerAssignments } = assignPadsInPlay(settings, connectedControllers);
+  const { playerAssignments } = rememberControllers(settings, connectedControllers);
   return resolveControllerPlayerIndexesForPlatform(platformId).map((playerIndex) => {
     const slot = playerAssignments.find((it) => it.playerIndex === playerIndex);
     const connected = findUniqueControllerDeviceIdMatch(

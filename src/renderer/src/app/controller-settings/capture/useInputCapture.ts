@@ -1,0 +1,65 @@
+import { type ControllerDeviceId, keySource } from "@retrovane/shared/input";
+import { useEffect, useEffectEvent } from "react";
+import { readConnectedPads } from "../../gameplay-input/gamepads.ts";
+import { useApplication } from "../../root/ApplicationContext.ts";
+import { type CapturedInput, findPads, NewInputs } from "./new-inputs.ts";
+
+interface InputCaptureOptions {
+  /** Only this one is listened to; without it all are. Keys always count. */
+  controllerId?: ControllerDeviceId | undefined;
+  isActive: boolean;
+  /** Escape closes dialogs, and counts as a key only where it may be wanted. */
+  takesEscape?: boolean;
+  onInput(input: CapturedInput): void;
+}
+
+/** The game and its menu hear nothing of the pads meanwhile. */
+export function usePadCapture(isActive: boolean): void {
+  const { padCapture } = useApplication();
+  useEffect(() => (isActive ? padCapture.begin() : undefined), [isActive, padCapture]);
+}
+
+/** Hears of each press of a button, a stick or a key, which nobody else does. */
+export function useInputCapture({
+  controllerId,
+  isActive,
+  onInput,
+  takesEscape = false,
+}: InputCaptureOptions): void {
+  usePadCapture(isActive);
+  const tell = useEffectEvent(onInput);
+  const isCaptured = useEffectEvent(
+    (event: KeyboardEvent) =>
+      !isOfControl(event) && event.code !== "Tab" && (takesEscape || event.code !== "Escape"),
+  );
+
+  useEffect(() => {
+    if (!isActive) return;
+    const readPads = () => findPads(readConnectedPads(), controllerId);
+    const newInputs = new NewInputs(readPads());
+    let frame = requestAnimationFrame(function poll() {
+      frame = requestAnimationFrame(poll);
+      const input = newInputs.read(readPads());
+      if (input) tell(input);
+    });
+    return () => cancelAnimationFrame(frame);
+  }, [controllerId, isActive]);
+
+  useEffect(() => {
+    if (!isActive) return;
+    const listen = (event: KeyboardEvent) => {
+      if (event.defaultPrevented || !isCaptured(event)) return;
+      event.preventDefault();
+      if (!event.repeat) tell({ controllerId: "keyboard", source: keySource(event.code) });
+    };
+    window.addEventListener("keydown", listen);
+    return () => window.removeEventListener("keydown", listen);
+  }, [isActive]);
+}
+
+/** What is typed into a field stays text, and a button that has the focus is pressed with its keys. */
+function isOfControl({ code, target }: KeyboardEvent): boolean {
+  if (!(target instanceof HTMLElement)) return false;
+  const isPress = code === "Enter" || code === "Space";
+  return target.matches("input, textarea") || (isPress && target.matches("button"));
+}

@@ -1,0 +1,40 @@
+import type { ControllerControlId } from "@retrovane/shared/input";
+import { useApplication } from "../../root/ApplicationContext.ts";
+import {
+  captureProfileMapping,
+  listProfileMappingGroups,
+  saveProfile,
+} from "../button-profiles.ts";
+import { useOverlay } from "../overlay.ts";
+import { useControllerSettings } from "../useControllerSettings.ts";
+import { ControllerMappingCaptureOverlay } from "./ControllerMappingCaptureOverlay.tsx";
+
+interface ControllerProfileMapperProps {
+  initialControlId?: ControllerControlId;
+  profileId: string;
+}
+
+/** Maps what a pad or keyboard has to the controls of a pad. */
+export function ControllerProfileMapper({
+  initialControlId,
+  profileId,
+}: ControllerProfileMapperProps) {
+  const { controllerSettings } = useApplication();
+  const overlay = useOverlay();
+  const { controllerProfiles } = useControllerSettings();
+  const profile = controllerProfiles.find(({ id }) => id === profileId);
+  if (!profile) return null;
+  return (
+    <ControllerMappingCaptureOverlay
+      title={profile.title}
+      targets={listProfileMappingGroups(profile).flatMap(({ targets }) => targets)}
+      initialTargetId={initialControlId}
+      onCaptureInput={(controlId, { source }) => {
+        const mapped = captureProfileMapping(profile, controlId, source);
+        controllerSettings.change((settings) => saveProfile(settings, mapped));
+        return true;
+      }}
+      onClose={overlay.close}
+    />
+  );
+}

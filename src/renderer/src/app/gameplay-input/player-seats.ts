@@ -1,0 +1,94 @@
+import {
+  type ControllerDeviceId,
+  type ControllerPlace,
+  controllerPlayerIndexes,
+  type DesktopControllerSettingsSnapshot,
+  isPadDeviceId,
+  listControllerPlaces,
+  pairControllers,
+} from "@retrovane/shared/input";
+
+/** The pad in each player's hands; no pad is in two. */
+export type SeatedPads = readonly (ControllerDeviceId | undefined)[];
+
+/**
+ * Decides who holds which pad while a game runs. A pad with a place serves its player, one that was
+ * never seen the first player without a pad, one that is known but has no place nobody.
+ */
+export class PlayerSeats {
+  /** Where pads without a place sat last: they come back there, and none moves for another's sake. */
+  readonly #lastSeats = new Map<ControllerDeviceId, number>();
+  /** Serves Player 1, whose own pad was away when the game began. */
+  #standIn: ControllerDeviceId | undefined;
+  #hadPlayer1Pad = false;
+
+  seatPads(
+    settings: DesktopControllerSettingsSnapshot,
+    padIds: readonly ControllerDeviceId[],
+  ): SeatedPads {
+    const places = pairControllers(padIds, listControllerPlaces(settings), (it) => it.controllerId);
+    const known = pairControllers(padIds, settings.knownControllers, ({ id }) => id);
+    const isInUse = (id: ControllerDeviceId) => places.has(id) || !known.has(id);
+    const seats = seatOwnPads(places);
+
+    const awaitsOwnPad = !seats[0] && hasStoredPad(settings, 0);
+    const canStandIn = (id: ControllerDeviceId) =>
+      isInUse(id) && (this.#hadPlayer1Pad ? id === this.#standIn : true);
+    this.#standIn = awaitsOwnPad ? padIds.find(canStandIn) : undefined;
+    if (this.#standIn) {
+      const ownSeat = seats.indexOf(this.#standIn);
+      if (ownSeat !== -1) seats[ownSeat] = undefined;
+      seats[0] = this.#standIn;
+    }
+
+    const listFree = () =>
+      padIds.filter((id) => !places.has(id) && isInUse(id) && !seats.includes(id));
+    for (const id of listFree()) {
+      const last = this.#lastSeats.get(id);
+      if (last !== undefined) seats[last] ??= id;
+    }
+    for (const id of listFree()) {
+      const seat = seats.indexOf(undefined);
+      if (seat === -1) break;
+      seats[seat] = id;
+      this.#lastSeats.set(id, seat);
+    }
+    this.#hadPlayer1Pad ||= seats[0] !== undefined;
+    return seats;
+  }
+}
+
+function seatOwnPads(places: ReadonlyMap<ControllerDeviceId, ControllerPlace>) {
+  const seats = controllerPlayerIndexes.map((): ControllerDeviceId | undefined => undefined);
+  for (const role of ["primary", "backup"] as const) {
+    for (const [id, place] of places) {
+      if (place.role === role) seats[place.playerIndex] ??= id;
+    }
+  }
+  return seats;
+}
+
+function hasStoredPad(settings: DesktopControllerSettingsSnapshot, playerIndex: number): boolean {
+  return listControllerPlaces(settings).some(
+    (place) => place.playerIndex === playerIndex && isPadDeviceId(place.controllerId),
+  );
+}
+
+/** The settings as they would be if each pad had its place where it is held now. */
+export function assignSeatedPads(
+  settings: DesktopControllerSettingsSnapshot,
+  seats: SeatedPads,
+): DesktopControllerSettingsSnapshot {
+  const stored = listControllerPlaces(settings);
+  const keyboard = stored.find(({ controllerId }) => controllerId === "keyboard");
+  const padIds = seats.filter((id) => id !== undefined);
+  const places = pairControllers(padIds, stored, (it) => it.controllerId);
+  const playerAssignments = seats.map((id, playerIndex) => ({
+    backupControllerId: keyboard?.playerIndex === playerIndex ? "keyboard" : null,
+    backupProfileId: keyboard?.profileId,
+    playerIndex,
+    primaryControllerId: id ?? null,
+    primaryProfileId: id && places.get(id)?.profileId,
+  }));
+  return { ...settings, playerAssignments };
+}
