@@ -1,5 +1,6 @@
 import type { DesktopControllerSettingsSnapshot } from "@retrovane/shared/input";
 import { expect, test, vi } from "vitest";
+import { createControllerSettingsChanger } from "./change-controller-settings.ts";
 import { ControllerAssignments } from "./controller-assignments.ts";
 import type { ControllerDeviceDescriptor } from "./controller-descriptor.ts";
 
@@ -14,16 +15,17 @@ function createAssignments() {
   });
   const showToast = vi.fn();
   const assignments = new ControllerAssignments({
+    changeControllerSettings: createControllerSettingsChanger({
+      loadControllerSettings: async () => {
+        const settings = stored;
+        await later();
+        return settings;
+      },
+      refresh: async () => {},
+      saveControllerSettings,
+    }),
     getConnectedControllers: () =>
       ["0:Pad", "1:Pad"].map((id) => ({ id }) as ControllerDeviceDescriptor),
-    loadControllerSettings: async () => {
-      const settings = stored;
-      await later();
-      return settings;
-    },
-    refreshControllerState: async () => {},
-    refreshInputMappingProfile: async () => {},
-    saveControllerSettings,
     showToast,
   });
   return { assignments, getStored: () => stored, saveControllerSettings, showToast };
