@@ -57,5 +57,6 @@ export function followSession({
   ];
   return () => {
     for (const end of subscriptions) end();
+    gameplayInput.follow(undefined);
   };
 }
