@@ -36,7 +36,6 @@ it("hands on what the service says, with members of its own", async () => {
   services.updates.answer = { policy: { mood: "good" }, release, status: "recommended" };
   const ids = Array.from({ length: 25 }, (_, index) => `update-${index}`);
   expect(await check(ids)).toMatchObject({
-    alert: null,
     policy: { mood: "good" },
     release,
     status: "recommended",

@@ -17,7 +17,9 @@ const check = v.strictObject({
   shellVersion: v.string(),
 });
 
-/** Any of them takes the place of what "no update" says. */
+type Check = v.InferOutput<typeof check>;
+
+/** A status alone announces a made-up version; every other member takes the place of its own. */
 export interface UpdateAnswer {
   alert?: object | null;
   policy?: object;
@@ -35,9 +37,11 @@ export class Updates implements LocalService {
       if (sent.installationId !== installationId) {
         throw new Refusal(400, "Header and body name different installations.");
       }
-      const { alert = null, policy, release = null, status = "current" } = this.#record.value;
+      const { status = "current", ...answer } = this.#record.value;
+      const { policy, ...announcement } = status === "current" ? noUpdate : announce(sent, status);
       return {
-        alert,
+        ...announcement,
+        ...answer,
         checkedAt: new Date(this.context.clock.now()).toISOString(),
         policy: {
           latestVersion: sent.appVersion,
@@ -45,8 +49,8 @@ export class Updates implements LocalService {
           nextCheckAfterSeconds: 21_600,
           releaseChannel: sent.releaseChannel,
           ...policy,
+          ...answer.policy,
         },
-        release,
         status,
         updateAvailable: status !== "current",
       };
@@ -63,4 +67,43 @@ export class Updates implements LocalService {
   set answer(answer: UpdateAnswer) {
     this.#record.value = answer;
   }
+}
+
+const noUpdate = { alert: null, policy: {}, release: null };
+
+function announce({ arch, artifactPreference, platform, releaseChannel }: Check, status: string) {
+  const version = "99.0.0";
+  const isRequired = status === "required" || status === "blocked";
+  return {
+    alert: {
+      dismissible: !isRequired,
+      message: "It plays more games, and starts faster.",
+      primaryActionLabel: "Download",
+      remindAfterSeconds: null,
+      secondaryActionLabel: isRequired ? null : "Later",
+      severity: isRequired ? "required" : status,
+      title: `Retrovane Desktop ${version} is here`,
+      updateId: `${version}-${status}`,
+    },
+    policy: { latestVersion: version },
+    release: {
+      artifacts: [
+        {
+          arch,
+          downloadUrl: `https://retrovane.example/${version}`,
+          fileName: `retrovane-desktop-${version}.${artifactPreference}`,
+          kind: artifactPreference,
+          platform,
+          sha256: "0".repeat(64),
+          sizeBytes: 120_000_000,
+        },
+      ],
+      notesMarkdown: null,
+      releaseChannel,
+      releaseNotesUrl: null,
+      releasedAt: "2026-01-01T00:00:00.000Z",
+      summary: "More games, faster.",
+      version,
+    },
+  };
 }
