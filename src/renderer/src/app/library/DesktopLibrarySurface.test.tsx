@@ -98,7 +98,9 @@ test("says why a game that needs a BIOS didn't start, once for each launch", asy
   for (let launch = 0; launch < 2; launch += 1) {
     await act(async () => fireEvent.click(card));
     const prompt = await screen.findByRole("dialog", { name: "BIOS Required" });
-    fireEvent.click(within(prompt).getByRole("button", { name: "Dismiss" }));
+    fireEvent.click(within(prompt).getByRole("button", { name: "Open BIOS Settings" }));
+    const settings = screen.getByRole("dialog", { name: "App Settings" });
+    fireEvent.keyDown(settings, { key: "Escape" });
     expect(screen.queryByRole("dialog")).toBeNull();
   }
 });

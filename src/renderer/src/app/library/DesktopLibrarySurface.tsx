@@ -13,8 +13,7 @@ import styles from "./library.module.css";
 
 /** The library, or the game that runs. */
 export function DesktopLibrarySurface() {
-  const { runnerStatus, settingsDialog } = useApplication();
-  const areSettingsOpen = useStore(settingsDialog.store, ({ isOpen }) => isOpen);
+  const { runnerStatus } = useApplication();
   const session = useStore(runnerStatus.store, selectActiveSession);
   return (
     <>
@@ -23,12 +22,8 @@ export function DesktopLibrarySurface() {
         <Library />
       </Activity>
       {session ? <PlayerPanel session={session} /> : <LibraryGameHoverTooltip />}
-      {!areSettingsOpen && (
-        <>
-          {!session && <MacCompatibilityPrompt />}
-          <BiosRequiredPrompt />
-        </>
-      )}
+      {!session && <MacCompatibilityPrompt />}
+      <BiosRequiredPrompt />
     </>
   );
 }

@@ -11,10 +11,11 @@ const promptWidth = "min(560px, calc(100vw - 32px))";
 
 export function MacCompatibilityPrompt() {
   const { libraryView } = useApplication();
+  const areSettingsOpen = useAreSettingsOpen();
   const gameId = useStore(libraryView.store, (state) => state.macCompatibilityLaunchGameId);
   const game = useDesktopHomeModel(selectLibraryGames).find(({ id }) => id === gameId);
   const notice = game && resolveMacCompatibilityLaunchNotice(game);
-  if (!notice) return null;
+  if (!notice || areSettingsOpen) return null;
   return (
     <Modal open title={notice.title} width={promptWidth} onClose={libraryView.cancelMacLaunch}>
       <p className={styles.lead}>{notice.lead}</p>
@@ -40,16 +41,38 @@ export function BiosRequiredPrompt() {
 }
 
 function DismissibleBiosPrompt({ message }: { message: string }) {
+  const { settingsDialog } = useApplication();
+  const areSettingsOpen = useAreSettingsOpen();
   const [isDismissed, setIsDismissed] = useState(false);
   const dismiss = () => setIsDismissed(true);
   return (
-    <Modal open={!isDismissed} title="BIOS Required" width={promptWidth} onClose={dismiss}>
+    <Modal
+      open={!isDismissed && !areSettingsOpen}
+      title="BIOS Required"
+      width={promptWidth}
+      onClose={dismiss}
+    >
       <p className={styles.body}>{message}</p>
       <div className={styles.actions}>
         <Button size="md" onClick={dismiss}>
           Dismiss
         </Button>
+        <Button
+          size="md"
+          variant="primary"
+          onClick={() => {
+            dismiss();
+            settingsDialog.open("bios");
+          }}
+        >
+          Open BIOS Settings
+        </Button>
       </div>
     </Modal>
   );
+}
+
+function useAreSettingsOpen(): boolean {
+  const { settingsDialog } = useApplication();
+  return useStore(settingsDialog.store, ({ isOpen }) => isOpen);
 }

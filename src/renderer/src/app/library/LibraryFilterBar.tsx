@@ -3,6 +3,7 @@ import { useStore } from "zustand";
 import { Chip, Count, FilterBar, Select } from "../../ui-kit/index.ts";
 import { useApplication } from "../root/ApplicationContext.ts";
 import type { LibrarySortKey } from "./filter-library-games.ts";
+import styles from "./library.module.css";
 import { createAvailableGenreFilters, getGenreCount } from "./library-counts.ts";
 import { selectLibraryGames, useDesktopHomeModel } from "./useDesktopHomeModel.ts";
 
@@ -46,7 +47,7 @@ function GenreChips() {
       })),
     [libraryGames],
   );
-  if (genres.length === 0) return <span>No genre tags yet</span>;
+  if (genres.length === 0) return <span className={styles.soft}>No genre tags yet</span>;
   return (
     <>
       <Chip active={selectedIds.length === 0} onClick={library.clearGenreFilters}>

@@ -1,4 +1,15 @@
-import { Clock, Folder, Gamepad2, ImageOff, LayoutGrid, type LucideIcon, Plus } from "lucide-react";
+import {
+  Clock,
+  Folder,
+  Gamepad2,
+  ImageOff,
+  LayoutGrid,
+  type LucideIcon,
+  Plus,
+  ScanLine,
+  Wifi,
+  WifiOff,
+} from "lucide-react";
 import { useMemo } from "react";
 import { useStore } from "zustand";
 import {
@@ -36,6 +47,8 @@ export function LibrarySidebar() {
       <ConsoleFilters />
       <Divider />
       <DesktopFacts />
+      <Divider />
+      <ServiceFacts />
       <SidebarSpacer />
       <RunnerPhase />
     </Sidebar>
@@ -87,6 +100,7 @@ function ConsoleFilters() {
       {platforms.map(({ displayName, id }, index) => (
         <NavItem
           key={id}
+          className={counts[index] === 0 ? styles.unused : undefined}
           active={selectedIds.includes(id)}
           icon={<PlatformIcon platformId={id} size="nav" label={displayName} />}
           label={displayName}
@@ -112,7 +126,23 @@ function DesktopFacts() {
   );
 }
 
-function Fact(props: { count: number; icon: LucideIcon; label: string }) {
+/** Whether there are addresses to look games up at. */
+function ServiceFacts() {
+  const hasMetadata = useDesktopHomeModel((model) => model.metadataConfigured);
+  const hasCheats = useDesktopHomeModel((model) => model.cheatsConfigured);
+  return (
+    <SidebarSection title="Services">
+      <Fact
+        icon={hasMetadata ? Wifi : WifiOff}
+        label="Metadata"
+        count={hasMetadata ? "ON" : "OFF"}
+      />
+      <Fact icon={hasCheats ? ScanLine : WifiOff} label="Cheats" count={hasCheats ? "ON" : "OFF"} />
+    </SidebarSection>
+  );
+}
+
+function Fact(props: { count: number | "OFF" | "ON"; icon: LucideIcon; label: string }) {
   const { count, icon: Icon, label } = props;
   return (
     <div className={styles.fact}>

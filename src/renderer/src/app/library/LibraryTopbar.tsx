@@ -55,13 +55,6 @@ export function LibraryTopbar() {
         value={viewMode}
         onChange={library.selectViewMode}
       />
-      {libraries.map(({ icon, label, name }) => (
-        <Tooltip key={name} content={label} placement="bottom">
-          <IconButton size="lg" aria-label={label} onClick={application[name].listing.openLibrary}>
-            {icon}
-          </IconButton>
-        </Tooltip>
-      ))}
       <Tooltip content={importLabel} placement="bottom">
         <IconButton
           size="lg"
@@ -72,6 +65,13 @@ export function LibraryTopbar() {
           <Upload size={16} aria-hidden="true" />
         </IconButton>
       </Tooltip>
+      {libraries.map(({ icon, label, name }) => (
+        <Tooltip key={name} content={label} placement="bottom">
+          <IconButton size="lg" aria-label={label} onClick={application[name].listing.openLibrary}>
+            {icon}
+          </IconButton>
+        </Tooltip>
+      ))}
       <Tooltip content="Settings" placement="bottom">
         <IconButton size="lg" aria-label="Settings" onClick={() => settingsDialog.open()}>
           <Settings size={16} aria-hidden="true" />

@@ -1,5 +1,6 @@
 import { AnimatePresence, motion } from "motion/react";
 import type { ComponentProps, RefObject } from "react";
+import { useState } from "react";
 import { createPortal } from "react-dom";
 import { useEscapeKey } from "../hooks/useEscapeKey.ts";
 import { popoverMotion } from "../motion/presets.ts";
@@ -15,11 +16,21 @@ interface PopupProps extends Omit<ComponentProps<typeof motion.div>, "ref"> {
 }
 
 /** The panel of a list or menu, which comes and goes with a short motion. */
-export function Popup({ open, ref, portal = true, onEscape, ...rest }: PopupProps) {
+export function Popup(props: PopupProps) {
+  const { open } = props;
+  const [isOpenFromStart] = useState(open);
+  const [wasOpened, setWasOpened] = useState(open);
+  if (open && !wasOpened) setWasOpened(true);
+  // Most are never opened: a page can have hundreds of menus.
+  return wasOpened ? <UsedPopup {...props} appears={!isOpenFromStart} /> : null;
+}
+
+function UsedPopup(props: PopupProps & { appears: boolean }) {
+  const { appears, open, ref, portal = true, onEscape, ...rest } = props;
   useEscapeKey(open, onEscape, ref);
   const panelMotion = useMotionPreset(popoverMotion);
   const panel = (
-    <AnimatePresence initial={false}>
+    <AnimatePresence initial={appears}>
       {open && <DropdownCanvas as={motion.div} ref={ref} {...rest} {...panelMotion} />}
     </AnimatePresence>
   );

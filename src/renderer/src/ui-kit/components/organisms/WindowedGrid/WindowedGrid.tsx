@@ -6,7 +6,7 @@ import { useRowWindow } from "./useRowWindow.ts";
 import styles from "./WindowedGrid.module.css";
 
 /** Up to this many children are simply all drawn. */
-const smallList = 100;
+const smallList = 40;
 
 /** A CSS grid that draws only the rows near the window. Its rows are taken to be equally high. */
 export function WindowedGrid({ className, children, ...rest }: ComponentPropsWithoutRef<"div">) {
@@ -19,7 +19,7 @@ export function WindowedGrid({ className, children, ...rest }: ComponentPropsWit
   if (!windowed) {
     drawn.push(...items);
   } else if (!rows) {
-    drawn.push(items.slice(0, smallList));
+    drawn.push(items[0]); // rows are measured by it
   } else {
     const rowCount = Math.ceil(items.length / rows.columns);
     let nextRow = 0;
