@@ -7,6 +7,7 @@ import { DesktopServiceConfigurationSnapshotService } from "./backend/service-co
 import { createDesktopBios } from "./bios/create-bios.ts";
 import { createDesktopCheats } from "./cheats/create-cheats.ts";
 import { DesktopArtworkAssetImporter } from "./library/artwork/artwork-asset-importer.ts";
+import { createDesktopBackups } from "./library/backups/create-backups.ts";
 import { createDesktopLibrary } from "./library/create-library.ts";
 import { createSessionMedia } from "./library/create-session-media.ts";
 import { DesktopManagedLibraryPathResolver } from "./library/managed/managed-library-paths.ts";
@@ -55,6 +56,7 @@ export function createDesktopServices() {
   };
   return {
     ...services,
+    ...createDesktopBackups(services),
     ...createDesktopCheats(services),
     ...createDesktopMetadata(services),
     desktopGamerTagService: new DesktopGamerTagService(

@@ -2,6 +2,7 @@ import type { DesktopIpcFamily } from "@retrovane/shared/ipc";
 import type { DesktopServices } from "../create-services.ts";
 import { createAccountHandlers } from "./account-handlers.ts";
 import { createApplicationHandlers } from "./application-handlers.ts";
+import { createBackupHandlers } from "./backup-handlers.ts";
 import { createBiosHandlers } from "./bios-handlers.ts";
 import { createCheatHandlers } from "./cheat-handlers.ts";
 import { createClipHandlers } from "./clip-handlers.ts";
@@ -17,7 +18,7 @@ import { createSettingsHandlers } from "./settings-handlers.ts";
 import { createWindowHandlers } from "./window-handlers.ts";
 
 /** Their services are still to come. */
-type WaitingFamily = "backup" | "netplay";
+type WaitingFamily = "cloudBackup" | "netplay";
 
 /** Answers everything that the page may ask; a family without its answers doesn't compile. */
 export function answerPage(services: DesktopServices): void {
@@ -27,6 +28,7 @@ export function answerPage(services: DesktopServices): void {
     crashReporting: createCrashReportingHandlers(),
     ...createAccountHandlers(services),
     application: createApplicationHandlers(services),
+    backup: createBackupHandlers(services),
     bios: createBiosHandlers(services),
     cheats: createCheatHandlers(services),
     clips: createClipHandlers(services),

@@ -23,6 +23,7 @@ let status: RunnerStatusSnapshot;
 
 const snapshotService = { initializeWatching: async () => {}, subscribeToChanges: () => {} };
 const services = {
+  desktopBackupProgressService: { subscribe: () => {} },
   desktopClipCaptureStatusService: new DesktopClipCaptureStatusService(),
   desktopLibraryEnrichmentService: { start: () => {}, subscribeToProgress: () => {} },
   desktopLibrarySnapshotService: snapshotService,

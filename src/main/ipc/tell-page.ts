@@ -6,6 +6,7 @@ import { sendToAllWindows } from "./send-to-windows.ts";
 
 /** Tells the page of everything that changes without its doing. */
 export function tellPage({
+  desktopBackupProgressService,
   desktopClipCaptureStatusService,
   desktopLibraryEnrichmentService,
   desktopLibrarySnapshotService,
@@ -16,6 +17,9 @@ export function tellPage({
   );
   desktopLibraryEnrichmentService.subscribeToProgress((progress) =>
     sendToAllWindows("libraryMetadataEnrichmentProgressChanged", progress),
+  );
+  desktopBackupProgressService.subscribe((progress) =>
+    sendToAllWindows("desktopBackupProgressChanged", progress),
   );
   desktopClipCaptureStatusService.subscribe((status) =>
     sendToAllWindows("clipCaptureStatusChanged", status),

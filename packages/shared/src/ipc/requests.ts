@@ -264,6 +264,8 @@ export const desktopIpcRequests = {
     }),
     importDesktopBackup: requestWith<BackupImportRequest, BackupImportReply>(),
     revealDesktopBackup: requestWith<{ backupFilePath: string }, void>(),
+  },
+  cloudBackup: {
     getDesktopCloudBackupSnapshot: request<CloudBackupSnapshot>(),
     connectDesktopCloudBackup: requestWith<CloudBackupProviderRequest, CloudBackupSnapshot>(),
     disconnectDesktopCloudBackup: requestWith<CloudBackupProviderRequest, CloudBackupSnapshot>(),
