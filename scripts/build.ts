@@ -3,6 +3,7 @@ import path from "node:path";
 import react from "@vitejs/plugin-react";
 import { build, type InlineConfig } from "vite";
 import { buildRunner } from "../native/runner/build.ts";
+import { createBuildConstants, identifyScripts } from "./build-identity.ts";
 import { type DesktopShell, hasElectron } from "./desktop-shell.ts";
 
 const root = path.dirname(import.meta.dirname);
@@ -21,6 +22,7 @@ export async function buildApplication(
 async function buildBackEnd(shell: DesktopShell): Promise<void> {
   await build({
     ...commonConfig(shell, "main"),
+    define: createBuildConstants(),
     build: {
       ...commonOutput("main"),
       ssr: path.join(root, "src", "main", "index.ts"),
@@ -54,12 +56,13 @@ async function buildPage(): Promise<void> {
     logLevel: "warn",
     root: path.join(root, "src", "renderer"),
     base: "./",
-    plugins: [react()],
+    plugins: [react(), identifyScripts()],
     build: {
       // Read from the disk, where one large file costs less than many small ones.
       chunkSizeWarningLimit: 2000,
       emptyOutDir: true,
       outDir: path.join(outputDirectory, "renderer"),
+      sourcemap: "hidden",
     },
   });
 }
@@ -69,6 +72,7 @@ function commonConfig(shell: DesktopShell, side: "main" | "page"): InlineConfig 
   return {
     configFile: false,
     logLevel: "warn",
+    plugins: [identifyScripts()],
     root,
     resolve: { alias: shell === "chromium" ? alias : {} },
   };

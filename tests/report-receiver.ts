@@ -6,11 +6,14 @@ import { gunzipSync } from "node:zlib";
 /** The parts of an error report that tests look at. */
 export interface ErrorReport {
   contexts: Record<string, Record<string, unknown> | undefined>;
+  /** The ids by which the built scripts find their sources. */
+  debug_meta: { images: { code_file: string; debug_id: string }[] };
   exception: {
     values: { stacktrace: { frames: { filename: string; function?: string }[] }; value: string }[];
   };
   fingerprint?: string[];
   level?: string;
+  release: string;
   tags: Record<string, string>;
 }
 

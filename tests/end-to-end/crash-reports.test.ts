@@ -2,6 +2,7 @@ import { mkdtemp, writeFile } from "node:fs/promises";
 import { homedir, hostname, tmpdir } from "node:os";
 import path from "node:path";
 import type { LibraryGame } from "@retrovane/shared/library";
+import type { Page } from "puppeteer-core";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { createProfileRoot, RunningApplication, removeFolder } from "../application.ts";
 import { ReportReceiver } from "../report-receiver.ts";
@@ -29,9 +30,11 @@ test("reports a damaged game three times a minute, and names neither places nor 
   await start({ RETROVANE_SENTRY_DSN: receiver.address });
   await launchDamagedGame(4);
   await expect.poll(() => receiver.reports.length).toBe(3);
-  for (const { contexts, exception, tags } of receiver.reports) {
+  for (const { contexts, debug_meta, exception, release, tags } of receiver.reports) {
     const frames = exception.values[0]?.stacktrace.frames ?? [];
     expect(frames.at(-1)).toMatchObject({ filename: "app:///main/index.cjs", in_app: true });
+    expect(debug_meta.images).toMatchObject([{ code_file: "app:///main/index.cjs" }]);
+    expect(release).toMatch(/^retrovane-desktop@[\d.]+\+[\da-f]{12}$/);
     expect(contexts.runner).toMatchObject({
       requestIdHash: expect.stringMatching(/^[\da-f]{16}$/),
     });
@@ -55,6 +58,53 @@ test("without an address loads no code for reports, let alone sends any", async 
   expect(application.output()).toContain("index.cjs");
   expect([application.output(), ...scripts].join("\n")).not.toContain("report-client");
 });
+
+test("reports what ends the back end, which ends as it would have", async () => {
+  const throwOnSignal = `process.on("SIGUSR2",()=>{throw(Error("Broken-back-end"))})`;
+  await start({
+    NODE_OPTIONS: `--import=data:text/javascript,${encodeURIComponent(throwOnSignal)}`,
+    RETROVANE_SENTRY_DSN: receiver.address,
+  });
+  application.process.kill("SIGUSR2");
+  await application.waitForExit();
+  expect(application.process.exitCode).toBe(1);
+  expect(application.output()).toMatch(/Error: Broken-back-end\n +at .*\n\nNode\.js v/s);
+  expect(receiver.reports).toMatchObject([
+    { exception: { values: [{ value: "Broken-back-end" }] }, level: "fatal" },
+  ]);
+});
+
+test.each([
+  ["its button", (page: Page) => page.locator("::-p-text(Close)").click()],
+  ["the system", (page: Page) => page.close({ runBeforeUnload: true })],
+])(
+  "a page that can't be drawn says so, is reported once, and closes by %s",
+  async (_way, close) => {
+    await start({ RETROVANE_SENTRY_DSN: receiver.address });
+    const { page } = application;
+    await page.evaluateOnNewDocument(() => {
+      const createElement = document.createElement.bind(document);
+      document.createElement = ((name: string) => {
+        if (name === "header") throw new Error("The title bar is missing.");
+        return createElement(name);
+      }) as typeof createElement;
+    });
+    await page.reload();
+    await page.locator("::-p-text(The title bar is missing.)").wait();
+    await expect.poll(() => receiver.reports).not.toEqual([]);
+    close(page).catch(() => {}); // the page goes before it could answer
+    await application.waitForExit();
+    expect(receiver.reports).toMatchObject([
+      {
+        exception: { values: [{ value: "The title bar is missing." }] },
+        fingerprint: ["renderer", "react-error-boundary", "Error", "The title bar is missing."],
+        tags: { "retrovane.area": "react", "retrovane.process": "renderer" },
+      },
+    ]);
+    const frames = receiver.reports[0]?.exception.values[0]?.stacktrace.frames ?? [];
+    expect(frames.some(({ filename }) => filename.includes("/assets/index-"))).toBe(true);
+  },
+);
 
 async function start(environment: Record<string, string>): Promise<void> {
   application = await RunningApplication.start({

@@ -48,8 +48,9 @@ function ErrorScreen({
   return (
     <div className={styles.screen}>
       <div className={styles.dragRegion} />
-      <DesktopShellPanel heading="Could not render the desktop shell">
-        <ShellErrorBox message={errorMessage} />
+      <DesktopShellPanel role="alert">
+        <h1>Could not render the desktop shell</h1>
+        <ShellErrorBox>{errorMessage}</ShellErrorBox>
         <Button variant="primary" autoFocus onClick={() => closeWindow()}>
           Close
         </Button>

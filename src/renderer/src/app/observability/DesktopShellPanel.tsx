@@ -1,30 +1,28 @@
-import type { ReactNode } from "react";
-import { SectionLabel } from "../../ui-kit/index.ts";
+import type { ComponentPropsWithoutRef } from "react";
+import { classNames, SectionLabel } from "../../ui-kit/index.ts";
 import styles from "./DesktopShellPanel.module.css";
 
-interface DesktopShellPanelProps {
-  heading: string;
-  children?: ReactNode;
-}
-
 /** What the window says as long as it can show nothing else. */
-export function DesktopShellPanel({ heading, children }: DesktopShellPanelProps) {
+export function DesktopShellPanel({
+  className,
+  children,
+  ...rest
+}: ComponentPropsWithoutRef<"section">) {
   return (
-    <main className={styles.screen}>
-      <div className={styles.panel}>
+    <div className={styles.screen}>
+      <section className={classNames(styles.panel, className)} {...rest}>
         <SectionLabel>Retrovane Desktop</SectionLabel>
-        <h1 className={styles.heading}>{heading}</h1>
         {children}
-      </div>
-    </main>
+      </section>
+    </div>
   );
 }
 
-export function ShellErrorBox({ message }: { message: string }) {
+export function ShellErrorBox({ children }: { children?: string }) {
   return (
     // biome-ignore lint/a11y/noNoninteractiveTabindex: a long message is scrolled by keyboard
-    <pre role="alert" tabIndex={0} className={styles.error}>
-      {message}
+    <pre tabIndex={0} className={styles.error}>
+      {children}
     </pre>
   );
 }

@@ -54,6 +54,10 @@ export function startReportClient(
     traceLifecycle: "static",
     tracesSampleRate: config.tracesSampleRate || undefined,
   });
+  // The client asks nobody before it sends a replay.
+  getGlobalScope().addEventProcessor((event) =>
+    event.type === "replay_event" ? sanitizeDesktopSentryEvent(event) : event,
+  );
   getGlobalScope().setTags({
     "retrovane.process": "renderer",
     "retrovane.sentry.mode": config.mode,
