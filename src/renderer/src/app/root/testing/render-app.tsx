@@ -9,6 +9,7 @@ import {
   defaultDesktopAudioVideoSettingsSnapshot,
 } from "@retrovane/shared/settings";
 import { act, render } from "@testing-library/react";
+import { onTestFinished } from "vitest";
 import { App } from "../App.tsx";
 import { ApplicationContext } from "../ApplicationContext.ts";
 import { createApplication } from "../create-application.ts";
@@ -54,6 +55,7 @@ export function renderApp(answers: Record<string, unknown>) {
   } as RetrovaneDesktopApi;
   const application = createApplication(desktop);
   startApplication(application);
+  onTestFinished(() => application.gameplayInput.follow(undefined)); // or it outlives the window
   render(
     <ApplicationContext value={application}>
       <App />
