@@ -9,6 +9,7 @@ import {
   Monitor,
   Play,
   Save,
+  ScanLine,
   Volume2,
 } from "lucide-react";
 import type { ComponentType } from "react";
@@ -17,6 +18,7 @@ import { MenuItem, PixelStrip } from "../../ui-kit/index.ts";
 import { useApplication } from "../root/ApplicationContext.ts";
 import { InGamePauseMenuMainPanel } from "./InGamePauseMenuMainPanel.tsx";
 import { AudioPanel } from "./panels/AudioPanel.tsx";
+import { CheatsPanel } from "./panels/CheatsPanel.tsx";
 import { ControllersPanel } from "./panels/ControllersPanel.tsx";
 import { DiscControlPanel } from "./panels/DiscControlPanel.tsx";
 import { OverwriteSaveStateConfirmation } from "./panels/OverwriteSaveStateConfirmation.tsx";
@@ -30,6 +32,7 @@ import { useSelectionInView } from "./useSelectionInView.ts";
 
 const icons: Record<PauseMenuItemId, LucideIcon> = {
   audio: Volume2,
+  cheats: ScanLine,
   close: LogOut,
   controllers: Gamepad2,
   disc: Disc3,
@@ -46,6 +49,7 @@ export interface PanelProps {
 
 const panels: Record<PauseMenuPanelId, ComponentType<PanelProps>> = {
   audio: AudioPanel,
+  cheats: CheatsPanel,
   controllers: ControllersPanel,
   disc: DiscControlPanel,
   saveStates: SaveStatesPanel,

@@ -2,6 +2,7 @@ import type { RunnerActiveSession } from "@retrovane/shared/emulation";
 import type { MenuActionId } from "@retrovane/shared/input";
 import type { MenuInputOrigin, MenuInputState } from "../gameplay-input/input-state-reader.ts";
 import type { ScreenshotLibrary } from "../media/screenshot-library.ts";
+import type { Cheats } from "../session/cheats.ts";
 import type { DiscControl } from "../session/disc-control.ts";
 import type { EmulatorSession } from "../session/emulator-session.ts";
 import type { PlaybackSpeed } from "../session/playback-speed.ts";
@@ -33,6 +34,7 @@ import {
 } from "./shared-room.ts";
 
 export interface PauseMenuActionDependencies {
+  cheats: Cheats;
   discControl: DiscControl;
   getActiveSession(): RunnerActiveSession | undefined;
   /** What the open panel does with each key. */
@@ -129,6 +131,12 @@ export class PauseMenuActions {
     }
   };
 
+  /** Over a game that runs, the menu opens first, and pauses it. */
+  showPanel = (panelId: PauseMenuPanelId): void => {
+    if (!this.isMenuVisible()) this.togglePauseMenu();
+    if (this.isMenuVisible()) this.#dependencies.pauseMenu.openPanel(panelId);
+  };
+
   selectPauseMenuItem = (itemId: PauseMenuItemId): void => {
     const { getActiveSession, showToast } = this.#dependencies;
     const session = getActiveSession();
@@ -149,6 +157,7 @@ export class PauseMenuActions {
 
   readonly #runItem: Record<PauseMenuItemId, (session: RunnerActiveSession) => void> = {
     audio: () => this.#dependencies.pauseMenu.openPanel("audio"),
+    cheats: () => this.#dependencies.cheats.openCheatsPanel(),
     close: (session) => this.#closeGame(session),
     controllers: () => {
       this.#dependencies.pauseMenu.openPanel("controllers");

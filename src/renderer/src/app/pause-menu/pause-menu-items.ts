@@ -6,10 +6,12 @@ export type PauseMenuItemId =
   | "audio"
   | "video"
   | "playback-speed"
+  | "cheats"
   | "disc"
   | "close";
 
-export type PauseMenuPanelId = "saveStates" | "speed" | "controllers" | "audio" | "video" | "disc";
+export type PauseMenuPanelId =
+  "saveStates" | "speed" | "cheats" | "controllers" | "audio" | "video" | "disc";
 
 export interface PauseMenuItem {
   id: PauseMenuItemId;
@@ -25,9 +27,14 @@ export const pauseMenuItems: readonly PauseMenuItem[] = [
   { id: "audio", label: "Audio" },
   { id: "video", label: "Video" },
   { id: "playback-speed", label: "Playback Speed" },
+  { id: "cheats", label: "Cheats" },
   { id: "disc", label: "Change Disc" },
   { id: "close", label: "Close Game" },
 ];
 
 export const saveStatePanelActionIds = ["save", "load", "copy", "delete"] as const;
+/** Of a saved cheat set. */
+export const cheatSetPanelActionIds = ["toggle", "delete"] as const;
+export type CheatSetPanelActionId = (typeof cheatSetPanelActionIds)[number];
+
 export type SaveStatePanelActionId = (typeof saveStatePanelActionIds)[number];

@@ -1,3 +1,4 @@
+import type { CheatSet } from "@retrovane/shared/cheats";
 import type { SaveStateSlot } from "@retrovane/shared/emulation";
 import type { MenuActionId } from "@retrovane/shared/input";
 import { defaultDesktopAudioVideoSettingsSnapshot } from "@retrovane/shared/settings";
@@ -18,6 +19,7 @@ const backEnd = {
   closeRom: vi.fn(async () => {}),
   deleteSaveState: vi.fn(async () => slots),
   getLibrarySnapshot: async () => ({ libraryGames: [], watchFolders: [] }),
+  listCheatSets: vi.fn(async (): Promise<CheatSet[]> => []),
   listSaveStates: async () => slots,
   loadState: vi.fn(async () => {}),
   pause: vi.fn(async () => {
@@ -26,6 +28,7 @@ const backEnd = {
   resume: vi.fn(async () => {
     runState = "running";
   }),
+  saveManualCheatSet: vi.fn(async (): Promise<CheatSet[]> => []),
   saveState: vi.fn(async () => {}),
   saveVideoSettings: vi.fn(async (video) => ({ ...defaults, video })),
   setInputState: vi.fn(async () => {}),
@@ -180,4 +183,21 @@ test("in a room neither pad nor mouse loads a state, and forbidden panels close"
   act(() => pauseMenu.openPanel("speed"));
   await press([]);
   expect(pauseMenu.store.getState().activePanelId).toBeUndefined();
+});
+
+test("the cheats shortcut opens the menu, and what the game refused is shown as it is stored", async () => {
+  await act(async () => page.application.panelActions.openCheats());
+  await showRunState();
+  expect(backEnd.pause).toHaveBeenCalledOnce();
+  screen.getByText("No cheats saved");
+
+  const lines = screen.getByLabelText<HTMLTextAreaElement>("Cheat lines");
+  fireEvent.change(lines, { target: { value: "010AC1D3" } });
+  const cheatSet = { enabled: false, id: "1", lines: ["010AC1D3"], name: "Lives", type: "GB" };
+  backEnd.saveManualCheatSet.mockRejectedValueOnce(new Error("The game refused the cheats."));
+  backEnd.listCheatSets.mockResolvedValue([{ ...cheatSet, source: "manual" } as CheatSet]);
+  await act(async () => fireEvent.click(screen.getByText("Add Manual Cheat")));
+  expect(findToasts()).toContain("Cheat save failed");
+  screen.getByText("GB / 1 line");
+  expect(lines.value).toBe("");
 });

@@ -69,8 +69,8 @@ export function shouldSuppressRunStatePauseMenu(
 }
 
 /** These would make the players' games drift apart. */
-const blockedItemIds: readonly PauseMenuItemId[] = ["disc", "playback-speed"];
-const blockedPanelIds: readonly PauseMenuPanelId[] = ["disc", "speed"];
+const blockedItemIds: readonly PauseMenuItemId[] = ["cheats", "disc", "playback-speed"];
+const blockedPanelIds: readonly PauseMenuPanelId[] = ["cheats", "disc", "speed"];
 
 export function isPauseMenuItemBlocked(itemId: PauseMenuItemId): boolean {
   return blockedItemIds.includes(itemId);

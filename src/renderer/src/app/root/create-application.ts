@@ -110,7 +110,10 @@ export function createApplication(desktop: RetrovaneDesktopApi) {
     saveStates,
     showToast,
   });
-  const cheats = new Cheats({ ...inSession, openCheatsPanel: () => {} }); // once the menu has one
+  const cheats = new Cheats({
+    ...inSession,
+    openCheatsPanel: () => pauseMenuActions.showPanel("cheats"),
+  });
   const discControl = new DiscControl({
     ...inSession,
     openDiscControlPanel: () => pauseMenu.openPanel("disc"),
@@ -208,6 +211,7 @@ export function createApplication(desktop: RetrovaneDesktopApi) {
   const inMenu = {
     ...inSession,
     audioVideo,
+    cheats,
     discControl,
     pauseMenu,
     playbackSpeed,
@@ -242,7 +246,7 @@ export function createApplication(desktop: RetrovaneDesktopApi) {
     shortcutHandlers: {
       captureScreenshot: screenshots.captureScreenshot,
       loadQuickState: saveStates.loadQuickStateForActiveSession,
-      openCheatsPanel: cheats.openCheatsPanel,
+      openCheatsPanel: panelActions.openCheats,
       saveQuickState: saveStates.saveQuickStateForActiveSession,
       saveReplayClip: clips.saveReplayClip,
       setRuntimeShaderPreset: audioVideo.setRuntimeShaderPreset,

@@ -72,24 +72,24 @@ export class Cheats {
     });
 
   importCheatCandidate = (candidateId: string) =>
-    this.#request("Cheat import failed", async ({ gameId }) => ({
+    this.#change("Cheat import failed", async ({ gameId }) => ({
       cheatCandidates: [],
       cheatSets: await this.#dependencies.importCheatCandidate(gameId, candidateId),
     }));
 
   toggleCheatSet = (cheatSetId: string, enabled: boolean) =>
-    this.#request("Cheat update failed", async ({ gameId }) => ({
+    this.#change("Cheat update failed", async ({ gameId }) => ({
       cheatSets: await this.#dependencies.updateCheatSet(gameId, cheatSetId, enabled),
     }));
 
   deleteCheatSet = (cheatSetId: string) =>
-    this.#request("Cheat delete failed", async ({ gameId }) => ({
+    this.#change("Cheat delete failed", async ({ gameId }) => ({
       cheatSets: await this.#dependencies.deleteCheatSet(gameId, cheatSetId),
     }));
 
   /** A set typed by hand is stored as it was typed, and switched off. */
   saveManualCheat = () =>
-    this.#request("Cheat save failed", async ({ gameId, platformId }) => {
+    this.#change("Cheat save failed", async ({ gameId, platformId }) => {
       const { manualCheatInput, manualCheatName } = this.store.getState();
       const cheatSets = await this.#dependencies.saveManualCheatSet({
         enabled: false,
@@ -101,6 +101,35 @@ export class Cheats {
       });
       return { cheatSets, manualCheatInput: "", manualCheatName: "" };
     });
+
+  /** A change that the running game refused is stored all the same: the list tells what is. */
+  #change(
+    failureTitle: string,
+    change: (session: RunnerActiveSession) => Promise<Partial<CheatsState>>,
+  ): Promise<void> {
+    return this.#request(failureTitle, async (session) => {
+      try {
+        return await change(session);
+      } catch (error) {
+        await this.#readAgain(session);
+        throw error;
+      }
+    });
+  }
+
+  async #readAgain({ gameId, sessionId }: RunnerActiveSession): Promise<void> {
+    const { getActiveSession, listCheatSets } = this.#dependencies;
+    const cheatSets = await listCheatSets(gameId).catch(() => undefined);
+    if (!cheatSets || getActiveSession()?.sessionId !== sessionId) return;
+    const { cheatSets: before } = this.store.getState();
+    const isSaved = cheatSets.some(
+      ({ id, source }) => source === "manual" && !before.some((it) => it.id === id),
+    );
+    this.store.setState({
+      cheatSets,
+      ...(isSaved && { manualCheatInput: "", manualCheatName: "" }),
+    });
+  }
 
   async #request(
     failureTitle: string,

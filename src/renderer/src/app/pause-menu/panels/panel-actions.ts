@@ -4,17 +4,20 @@ import type {
   LibraryGameLaunchPreferencesUpdatePayload,
 } from "@retrovane/shared/library";
 import type { DesktopCoreGraphicsProfile, DesktopGameSpeed } from "@retrovane/shared/settings";
+import type { Cheats } from "../../session/cheats.ts";
 import type { DiscControl } from "../../session/disc-control.ts";
 import type { PlaybackSpeed } from "../../session/playback-speed.ts";
 import type { SaveStates } from "../../session/save-states.ts";
 import type { AudioVideo } from "../../settings/audio-video.ts";
 import type { ShowToast } from "../../toasts/toast-queue.ts";
-import type { SaveStatePanelActionId } from "../pause-menu-items.ts";
+import type { CheatSetPanelActionId, SaveStatePanelActionId } from "../pause-menu-items.ts";
 import { blockedActionToast, isGameplayActive, type SharedRoom } from "../shared-room.ts";
+import type { CheatPanelRow } from "./cheat-rows.ts";
 import { createVideoRows, type VideoRow } from "./video-rows.ts";
 
 export interface PanelActionsDependencies {
   audioVideo: AudioVideo;
+  cheats: Cheats;
   discControl: DiscControl;
   getActiveSession(): RunnerActiveSession | undefined;
   getLibraryGame(gameId: string): LibraryGame | undefined;
@@ -46,6 +49,23 @@ export class PanelActions {
       save: saveStates.requestSaveStateSlot,
     };
     run[actionId](slot.slotId);
+  };
+
+  openCheats = (): void => {
+    if (!this.#isBlocked()) this.#dependencies.cheats.openCheatsPanel();
+  };
+
+  saveManualCheat = (): void => {
+    if (!this.#isBlocked()) this.#dependencies.cheats.saveManualCheat();
+  };
+
+  runCheatAction = (row: CheatPanelRow, actionId: CheatSetPanelActionId = "toggle"): void => {
+    const { cheats } = this.#dependencies;
+    if (this.#isBlocked()) return;
+    if (row.kind === "search") cheats.searchCheats();
+    else if (row.kind === "candidate") cheats.importCheatCandidate(row.candidate.gameId);
+    else if (actionId === "delete") cheats.deleteCheatSet(row.cheatSet.id);
+    else cheats.toggleCheatSet(row.cheatSet.id, !row.cheatSet.enabled);
   };
 
   selectDiscImage = (imageIndex: number): void => {

@@ -4,12 +4,18 @@ import { desktopGameSpeeds } from "@retrovane/shared/settings";
 import { clamp } from "../../../ui-kit/index.ts";
 import type { ControllerAssignments } from "../../controllers/controller-assignments.ts";
 import type { ControllerInputProfile } from "../../controllers/controller-input-profile.ts";
+import type { Cheats } from "../../session/cheats.ts";
 import type { DiscControl } from "../../session/disc-control.ts";
 import type { SaveStates } from "../../session/save-states.ts";
 import type { AudioVideo } from "../../settings/audio-video.ts";
 import type { PauseMenu } from "../pause-menu.ts";
-import { type PauseMenuPanelId, saveStatePanelActionIds } from "../pause-menu-items.ts";
+import {
+  cheatSetPanelActionIds,
+  type PauseMenuPanelId,
+  saveStatePanelActionIds,
+} from "../pause-menu-items.ts";
 import type { SharedRoom } from "../shared-room.ts";
+import { createCheatPanelRows } from "./cheat-rows.ts";
 import { isInserted, listChangeableDiscs } from "./disc-rows.ts";
 import type { PanelActions } from "./panel-actions.ts";
 import {
@@ -23,6 +29,7 @@ export type PanelKeys = Partial<Record<MenuActionId, () => unknown>>;
 
 export interface PanelKeysDependencies {
   audioVideo: AudioVideo;
+  cheats: Cheats;
   controllerAssignments: ControllerAssignments;
   controllers: ControllerInputProfile;
   discControl: DiscControl;
@@ -41,6 +48,7 @@ export function createPanelKeys(
 ): PanelKeys {
   const {
     audioVideo,
+    cheats,
     controllerAssignments,
     controllers,
     discControl,
@@ -77,6 +85,20 @@ export function createPanelKeys(
         down,
         right: down,
         confirm: () => speed && panelActions.selectPlaybackSpeed(speed),
+      };
+    },
+    cheats() {
+      const rows = createCheatPanelRows(cheats.store.getState());
+      const selected = rows[row];
+      const actionCount = cheatSetPanelActionIds.length;
+      const actionId = cheatSetPanelActionIds[panelActionIndex % actionCount];
+      const moveAction = (step: 1 | -1) => () =>
+        selected?.kind === "cheatSet" && pauseMenu.movePanelAction(step, actionCount);
+      return {
+        ...moveOver(rows.length),
+        left: moveAction(-1),
+        right: moveAction(1),
+        confirm: () => selected && panelActions.runCheatAction(selected, actionId),
       };
     },
     controllers() {
