@@ -27,7 +27,13 @@ export function createRomSettingsArtworkDraft(
   game: LibraryGame,
   coverAssetUrl: string | null,
 ): Required<LibraryGameMetadataPayload> {
-  return createRomSettingsDraft(game, { coverAssetUrl });
+  const { remoteMetadata } = game;
+  return {
+    ...createRomSettingsDraft(game, { coverAssetUrl }),
+    // A cleared cover isn't fetched again until the user looks the game up.
+    ...(!coverAssetUrl &&
+      remoteMetadata && { remoteMetadata: { ...remoteMetadata, remoteCoverUrl: null } }),
+  };
 }
 
 export function hasRomSettingsGenreTag(genreTags: readonly string[], genreId: string): boolean {

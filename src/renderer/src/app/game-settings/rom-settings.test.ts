@@ -9,6 +9,7 @@ import { createLibraryGame } from "../library/testing/create-library-game.ts";
 import type { DesktopToast } from "../toasts/toast-queue.ts";
 import type { RomSettings } from "./rom-settings.ts";
 import { RomSettingsDialog } from "./rom-settings-dialog.ts";
+import { createRomSettingsArtworkDraft } from "./rom-settings-draft.ts";
 
 /** The settings over a back end that stores what it is told; the page hears of it when it reloads. */
 function createDialog() {
@@ -167,6 +168,13 @@ test("changes the cover alone, and the last choice counts", async () => {
   await importing;
   expect(find("Moss Kingdom")?.coverAssetUrl).toBeNull();
   expect(settings.store.getState().uploadingArtwork).toBe(false);
+});
+
+test("a cleared cover isn't fetched again", () => {
+  const remoteMetadata = { remoteCoverUrl: "https://covers.example/1.png" };
+  const game = { ...createLibraryGame("moss"), remoteMetadata } as LibraryGame;
+  const store = (cover: string | null) => createRomSettingsArtworkDraft(game, cover).remoteMetadata;
+  expect([store(null), store("own cover")]).toEqual([{ remoteCoverUrl: null }, remoteMetadata]);
 });
 
 test("asks for an address before it imports from one", async () => {
