@@ -55,15 +55,17 @@ function OpenRomSettingsModal({ settings }: RomSettingsProps) {
       onClose={settings.close}
     >
       <RomSettingsPreviewPanel settings={settings} />
-      <div className={styles.sections}>
-        <RomSettingsMetadataSection settings={settings} />
-        <RomSettingsAboutSection settings={settings} />
-        <RomSettingsArtworkSection settings={settings} />
-        <RomSettingsGenreSection settings={settings} />
-        <RomSettingsSystemSection settings={settings} />
-        <RomSettingsLaunchSection settings={settings} />
-        {supportsLibraryDiscSets(systemId) && <RomSettingsDiscSection settings={settings} />}
-        <RomSettingsFileSection settings={settings} />
+      <div className={styles.column}>
+        <div className={styles.sections}>
+          <RomSettingsMetadataSection settings={settings} />
+          <RomSettingsAboutSection settings={settings} />
+          <RomSettingsArtworkSection settings={settings} />
+          <RomSettingsGenreSection settings={settings} />
+          <RomSettingsSystemSection settings={settings} />
+          <RomSettingsLaunchSection settings={settings} />
+          {supportsLibraryDiscSets(systemId) && <RomSettingsDiscSection settings={settings} />}
+          <RomSettingsFileSection settings={settings} />
+        </div>
         <RomSettingsFooter settings={settings} />
       </div>
     </Modal>
