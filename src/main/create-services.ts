@@ -54,10 +54,11 @@ export function createDesktopServices() {
       sessionMedia.desktopSaveStateSlotService,
     ),
   };
+  const cheats = createDesktopCheats(services);
   return {
     ...services,
-    ...createDesktopBackups(services),
-    ...createDesktopCheats(services),
+    ...cheats,
+    ...createDesktopBackups({ ...services, ...cheats }),
     ...createDesktopMetadata(services),
     desktopGamerTagService: new DesktopGamerTagService(
       desktopServiceConfigurationSnapshotService,

@@ -27,6 +27,7 @@ export function createDesktopCheats(services: CheatDependencies) {
     library.contentHasher,
   );
   return {
+    desktopCheatSetFile: file,
     desktopCheatService: new DesktopCheatService(
       file,
       catalog,

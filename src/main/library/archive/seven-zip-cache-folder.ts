@@ -100,7 +100,7 @@ export async function removeAbandonedSevenZipCaches(): Promise<void> {
       .map(async (name) => {
         const folder = path.join(tmpdir(), name);
         const [content] = await readdir(folder).catch(() => []);
-        if (!content || isLeftoverTemporaryName(content, isRunning)) {
+        if (!content || isLeftoverTemporaryName(content, isProcessRunning)) {
           // It may be another user's.
           await rm(folder, { recursive: true, force: true }).catch(() => {});
         }
@@ -117,7 +117,7 @@ async function createCacheFolder(): Promise<string> {
   return unpackedFolder;
 }
 
-function isRunning(processId: number): boolean {
+export function isProcessRunning(processId: number): boolean {
   try {
     return process.kill(processId, 0);
   } catch (error) {

@@ -1,5 +1,5 @@
 import { type FileHandle, open } from "node:fs/promises";
-import type { Readable } from "node:stream";
+import { Readable } from "node:stream";
 import yauzl from "yauzl";
 import { toDiskPath } from "../disk-names.ts";
 
@@ -28,7 +28,7 @@ class BlockReader extends yauzl.RandomAccessReader {
   }
 
   override _readStreamForRange(start: number, end: number): Readable {
-    return this.file.createReadStream({ start, end: end - 1, autoClose: false });
+    return Readable.from(this.readBlocks(start, end), { objectMode: false });
   }
 
   override read(
@@ -52,6 +52,17 @@ class BlockReader extends yauzl.RandomAccessReader {
       },
       (error) => callback(error),
     );
+  }
+
+  /** A stream of the file's own would close it when it is destroyed, and others may follow. */
+  private async *readBlocks(start: number, end: number): AsyncGenerator<Buffer> {
+    for (let position = start; position < end; ) {
+      const block = Buffer.allocUnsafe(Math.min(blockByteLength, end - position));
+      const { bytesRead } = await this.file.read(block, 0, block.length, position);
+      if (bytesRead === 0) return;
+      yield block.subarray(0, bytesRead);
+      position += bytesRead;
+    }
   }
 
   override close(callback: (error: Error | null) => void): void {

@@ -1,34 +1,126 @@
+import { readdir, rename, rm } from "node:fs/promises";
+import path from "node:path";
 import type {
+  BackupCategories,
   BackupExportRequest,
   BackupExportResult,
   BackupExportSummary,
 } from "@retrovane/shared/backup";
+import { dialog } from "electron";
+import { isProcessRunning } from "../archive/seven-zip-cache-folder.ts";
+import { findFile } from "../find-file.ts";
+import { createTemporaryPath, isLeftoverTemporaryName } from "../temporary-names.ts";
+import { DesktopBackupArchiveCodec } from "./backup-archive-codec.ts";
 import type { DesktopBackupCollaborators } from "./create-backups.ts";
+import {
+  DesktopBackupExportPlanBuilder,
+  type NormalizedExportRequest,
+} from "./export-plan-builder.ts";
+import { DesktopBackupExportSummaryReader } from "./export-summary-reader.ts";
+import { StillCopies } from "./still-copies.ts";
+
+export const backupFileFilter = { name: "Retrovane backup", extensions: ["rvbackup"] };
+const unfinishedName = "retrovane-unfinished-backup";
 
 /** Makes backups, and says how much one of the whole library would take. */
 export class DesktopBackupExportService {
-  constructor(readonly collaborators: DesktopBackupCollaborators) {}
+  private readonly codec = new DesktopBackupArchiveCodec();
+  private readonly planBuilder: DesktopBackupExportPlanBuilder;
+  private readonly summaryReader: DesktopBackupExportSummaryReader;
 
-  async getExportSummary(): Promise<BackupExportSummary> {
-    throw new Error("Backups can't be made yet.");
+  constructor(private readonly collaborators: DesktopBackupCollaborators) {
+    const { library, pathResolver } = collaborators;
+    this.planBuilder = new DesktopBackupExportPlanBuilder(collaborators);
+    this.summaryReader = new DesktopBackupExportSummaryReader(
+      library.snapshotService,
+      pathResolver,
+    );
+  }
+
+  getExportSummary(): Promise<BackupExportSummary> {
+    return this.summaryReader.readSummary();
   }
 
   /** Asks where to save the archive. */
-  async exportBackup(_request: BackupExportRequest): Promise<BackupExportResult> {
-    throw new Error("Backups can't be made yet.");
+  async exportBackup(request: BackupExportRequest): Promise<BackupExportResult> {
+    const { canceled, filePath } = await dialog.showSaveDialog({
+      title: "Export Retrovane Backup",
+      defaultPath: createBackupFileName(),
+      filters: [backupFileFilter],
+    });
+    if (canceled || !filePath) return { cloudBackup: null, filePath: null, summary: null };
+    return this.exportBackupToFile(request, await ensureBackupExtension(filePath));
   }
 
+  /** A backup that was there before stays until the new one is written and verified. */
   async exportBackupToFile(
-    _request: BackupExportRequest,
-    _archiveFilePath: string,
+    request: BackupExportRequest,
+    archiveFilePath: string,
   ): Promise<BackupExportResult> {
-    throw new Error("Backups can't be made yet.");
+    const { pathResolver, progressService } = this.collaborators;
+    const copies = new StillCopies(pathResolver.getPaths().romsDirectoryPath);
+    const directoryPath = path.dirname(archiveFilePath);
+    const unfinishedPath = createTemporaryPath(path.join(directoryPath, unfinishedName));
+    try {
+      await removeUnfinishedBackups(directoryPath);
+      const plan = await this.planBuilder.createExportPlan(normalizeExportRequest(request), copies);
+      const { fileSources, manifest, summary } = plan;
+      const totalCount = summary.totalSizeBytes;
+      await this.codec.writeArchive({
+        archiveFilePath: unfinishedPath,
+        estimatedSourceSizeBytes: totalCount,
+        fileSources,
+        manifest,
+        progressService,
+      });
+      await this.codec.readAndValidateArchive(unfinishedPath, {
+        completedByteCap: totalCount,
+        completedOffset: 0,
+        operation: "export",
+        progressService,
+        totalCount,
+      });
+      await rename(unfinishedPath, archiveFilePath);
+      progressService.update({
+        completedCount: totalCount,
+        detail: "Backup completed",
+        operation: "export",
+        phase: "complete",
+        totalCount,
+      });
+      return { cloudBackup: null, filePath: archiveFilePath, summary };
+    } catch (error) {
+      const detail = (error as Error).message;
+      progressService.update({ detail, operation: "export", phase: "error" });
+      throw error;
+    } finally {
+      await rm(unfinishedPath, { force: true }).catch(() => {});
+      await copies.dispose();
+    }
   }
+}
+
+export function normalizeExportRequest({
+  categories,
+  romScope,
+}: BackupExportRequest): NormalizedExportRequest {
+  return {
+    categories: { ...createDefaultCategories(), ...categories },
+    romScope:
+      romScope?.kind === "selectedSystems"
+        ? { kind: "selectedSystems", platformIds: [...new Set(romScope.platformIds)] }
+        : { kind: "allSystems" },
+  };
+}
+
+export function createDefaultCategories(): BackupCategories {
+  return { roms: true, saveStates: true, screenshots: true, settings: true };
 }
 
 /** The name that a new backup is given, without its folder. */
 export function createBackupFileName(now = new Date()): string {
-  return `${sanitizeBackupExportFileName(`Retrovane Backup ${now.toISOString().slice(0, 10)}`)}.rvbackup`;
+  const name = sanitizeBackupExportFileName(`Retrovane Backup ${now.toISOString().slice(0, 10)}`);
+  return `${name}.rvbackup`;
 }
 
 export function sanitizeBackupExportFileName(text: string): string {
@@ -37,4 +129,23 @@ export function sanitizeBackupExportFileName(text: string): string {
     .replace(/[<>:"/\\|?*\u0000-\u001f]/g, "_")
     .replace(/\s+/g, " ");
   return name.slice(0, 96) || "Retrovane Backup";
+}
+
+/** Not every dialog adds it. Nobody was asked about a file that has the longer name. */
+async function ensureBackupExtension(filePath: string): Promise<string> {
+  if (/\.rvbackup$/i.test(filePath)) return filePath;
+  let candidate = `${filePath}.rvbackup`;
+  for (let number = 2; await findFile(candidate); number++) {
+    candidate = `${filePath} ${number}.rvbackup`;
+  }
+  return candidate;
+}
+
+/** What exports left that were killed. */
+async function removeUnfinishedBackups(directoryPath: string): Promise<void> {
+  for (const name of await readdir(directoryPath)) {
+    const isLeftover =
+      name.startsWith(unfinishedName) && isLeftoverTemporaryName(name, isProcessRunning);
+    if (isLeftover) await rm(path.join(directoryPath, name), { force: true }).catch(() => {});
+  }
 }

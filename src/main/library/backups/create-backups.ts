@@ -1,4 +1,6 @@
 import { app } from "electron";
+import type { DesktopCheatSetFile } from "../../cheats/cheat-set-file.ts";
+import type { RunnerProcessManager } from "../../runner/runner-process-manager.ts";
 import type { DesktopSettingsFile } from "../../settings/settings-file.ts";
 import type { DesktopLibrary } from "../create-library.ts";
 import type { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
@@ -7,7 +9,10 @@ import { DesktopBackupImportService } from "./backup-import-service.ts";
 import { DesktopBackupProgressService } from "./backup-progress-service.ts";
 
 export interface DesktopBackupCollaborators {
+  cheatSetFile: DesktopCheatSetFile;
   getAppVersion(): string;
+  /** Of the game that is played now. */
+  getRunningGameId(): string | null;
   library: DesktopLibrary;
   pathResolver: DesktopManagedLibraryPathResolver;
   progressService: DesktopBackupProgressService;
@@ -15,12 +20,17 @@ export interface DesktopBackupCollaborators {
 }
 
 export function createDesktopBackups(services: {
+  desktopCheatSetFile: DesktopCheatSetFile;
   desktopManagedLibraryPathResolver: DesktopManagedLibraryPathResolver;
   desktopSettingsFile: DesktopSettingsFile;
   library: DesktopLibrary;
+  runnerProcessManager: RunnerProcessManager;
 }) {
   const collaborators: DesktopBackupCollaborators = {
+    cheatSetFile: services.desktopCheatSetFile,
     getAppVersion: () => app.getVersion(),
+    getRunningGameId: () =>
+      services.runnerProcessManager.getStatusSnapshot().activeSession?.gameId ?? null,
     library: services.library,
     pathResolver: services.desktopManagedLibraryPathResolver,
     progressService: new DesktopBackupProgressService(),

@@ -2,7 +2,7 @@ import { fromDiskPath, toDiskPath } from "../disk-names.ts";
 import type { FileVersion } from "../find-file.ts";
 import { isPathWithin, resolveLinks } from "../path-relations.ts";
 import { FileThreadPool } from "./file-thread-pool.ts";
-import type { FileContent, Task } from "./thread-work.ts";
+import type { FileContent, HashAlgorithm, Task } from "./thread-work.ts";
 
 /** Such files take no time worth mentioning, and must not wait for those that do. */
 export const quickByteLength = 1024 * 1024;
@@ -14,9 +14,13 @@ export interface ListedFile {
   version: FileVersion;
 }
 
-/** SHA-1 of the file's first bytes; give its size for the whole file. */
-export async function hashFile(filePath: string, byteLength: number): Promise<string> {
-  const task: Task = { kind: "read", path: toDiskPath(filePath), byteLength };
+/** Of the file's first bytes; give its size for the whole file. */
+export async function hashFile(
+  filePath: string,
+  byteLength: number,
+  algorithm: HashAlgorithm = "sha1",
+): Promise<string> {
+  const task: Task = { kind: "read", path: toDiskPath(filePath), byteLength, algorithm };
   return (await readContent(task, byteLength)).hash;
 }
 

@@ -3,9 +3,11 @@ import type { FileVersion } from "../find-file.ts";
 /** Bytes where the path is no text. */
 type DiskPath = string | Uint8Array;
 
+export type HashAlgorithm = "sha1" | "sha256";
+
 export type Task =
   /** The file's first bytes. */
-  | { kind: "read"; path: DiskPath; byteLength: number }
+  | { kind: "read"; path: DiskPath; byteLength: number; algorithm?: HashAlgorithm }
   | { kind: "copy"; path: DiskPath; copyPath: string }
   | { kind: "rename"; path: DiskPath; newPath: string }
   | ListTask;
@@ -22,7 +24,7 @@ export interface ListTask {
 }
 
 export interface FileContent {
-  /** SHA-1. */
+  /** SHA-1 where no other was asked for. */
   hash: string;
   /** What the file was while it was read. */
   version: FileVersion;
@@ -68,17 +70,17 @@ export function workInThread(): void {
   };
 
   /** Leaves a file that fits into the chunk whole in there, also when a disk hands it out in parts. */
-  const hash = (file: number, byteLength: number): string => {
-    const sha1 = createHash("sha1");
+  const hash = (file: number, byteLength: number, algorithm: HashAlgorithm = "sha1"): string => {
+    const digest = createHash(algorithm);
     for (let position = 0; position < byteLength; ) {
       const start = position % chunk.length;
       const wanted = Math.min(chunk.length - start, byteLength - position);
       const bytesRead = fs.readSync(file, chunk, start, wanted, position);
       if (bytesRead === 0) throw new Error("The file has become shorter.");
-      sha1.update(chunk.subarray(start, start + bytesRead));
+      digest.update(chunk.subarray(start, start + bytesRead));
       position += bytesRead;
     }
-    return sha1.digest("hex");
+    return digest.digest("hex");
   };
 
   const withFile = <Result>(filePath: Buffer | string, use: (file: number) => Result): Result => {
@@ -92,10 +94,10 @@ export function workInThread(): void {
 
   const getVersion = ({ ctimeMs, mtimeMs, size }: FileVersion) => ({ ctimeMs, mtimeMs, size });
 
-  const read = (sourcePath: Buffer, byteLength: number): FileContent =>
+  const read = (sourcePath: Buffer, byteLength: number, algorithm?: HashAlgorithm): FileContent =>
     withFile(sourcePath, (file) => {
       const version = getVersion(fs.fstatSync(file));
-      return { hash: hash(file, byteLength), version };
+      return { hash: hash(file, byteLength, algorithm), version };
     });
 
   const copy = (sourcePath: Buffer, copyPath: string): FileContent => {
@@ -162,7 +164,9 @@ export function workInThread(): void {
         send({ isDone: true }, true);
       } else {
         const content =
-          task.kind === "copy" ? copy(taskPath, task.copyPath) : read(taskPath, task.byteLength);
+          task.kind === "copy"
+            ? copy(taskPath, task.copyPath)
+            : read(taskPath, task.byteLength, task.algorithm);
         send({ content }, content.version.size <= chunk.length);
       }
     } catch (error) {

@@ -17,13 +17,15 @@ export interface FileContentRecord {
   size: number;
   /** SHA-1 of the whole file. */
   hash?: string;
+  /** The other hash by which backups know it. */
+  sha256?: string;
   /** SHA-1 of the parts that tell large files apart. */
   sample?: string;
   /** The archive's entries that the file was or could have been unpacked from. */
   entryKeys?: string[];
 }
 
-type FileContent = Pick<FileContentRecord, "entryKeys" | "hash" | "sample">;
+type FileContent = Pick<FileContentRecord, "entryKeys" | "hash" | "sample" | "sha256">;
 
 /** Reads a file's content once and remembers what it found until size or time change. */
 export class DesktopManagedRomContentHasher {
@@ -49,6 +51,16 @@ export class DesktopManagedRomContentHasher {
     const hash = await hashFile(filePath, version.size);
     await this.remember(filePath, version, { hash });
     return hash;
+  }
+
+  /** The same for the hash that backups use. */
+  async readSha256(filePath: string): Promise<string> {
+    const version = await stat(toDiskPath(filePath));
+    const known = (await this.recall(filePath, version))?.sha256;
+    if (known) return known;
+    const sha256 = await hashFile(filePath, version.size, "sha256");
+    await this.remember(filePath, version, { sha256 });
+    return sha256;
   }
 
   async recallContentHash(filePath: string, version: FileVersion): Promise<string | undefined> {
@@ -136,10 +148,11 @@ export class DesktopManagedRomContentHasher {
 function normalizeFileContentRecord(stored: unknown): FileContentRecord | undefined {
   if (!isRecord(stored)) return undefined;
   const { ctimeMs, entryKeys, mtimeMs, size } = stored;
-  const hash = normalizeSha1(stored.hash);
-  const sample = normalizeSha1(stored.sample);
+  const hash = normalizeHash(stored.hash, 40);
+  const sample = normalizeHash(stored.sample, 40);
+  const sha256 = normalizeHash(stored.sha256, 64);
   if (!isFiniteNumber(mtimeMs) || !isFiniteNumber(size)) return undefined;
-  if (!hash && !sample && !entryKeys) return undefined;
+  if (!hash && !sample && !sha256 && !entryKeys) return undefined;
   return {
     ...(isFiniteNumber(ctimeMs) && { ctimeMs }),
     ...(Array.isArray(entryKeys) && { entryKeys }),
@@ -147,6 +160,7 @@ function normalizeFileContentRecord(stored: unknown): FileContentRecord | undefi
     size,
     hash,
     sample,
+    ...(sha256 && { sha256 }),
   };
 }
 
@@ -154,8 +168,7 @@ function isFiniteNumber(value: unknown): value is number {
   return Number.isFinite(value);
 }
 
-function normalizeSha1(value: unknown): string | undefined {
-  return typeof value === "string" && /^[0-9a-f]{40}$/i.test(value)
-    ? value.toLowerCase()
-    : undefined;
+function normalizeHash(value: unknown, digitCount: number): string | undefined {
+  const isHash = typeof value === "string" && /^[0-9a-f]+$/i.test(value);
+  return isHash && value.length === digitCount ? value.toLowerCase() : undefined;
 }

@@ -105,6 +105,12 @@ export class DesktopLibrarySnapshotService {
     return this.reader.getSnapshot();
   }
 
+  /** Every game of the library, also discs that their sets hide, and duplicates. */
+  async readSingleDiscs(): Promise<LibraryGame[]> {
+    await this.lastImport;
+    return this.reader.readSingleDiscs();
+  }
+
   readFoundTitles(): Promise<ReadonlyMap<string, string>> {
     return this.reader.readFoundTitles();
   }

@@ -1,0 +1,221 @@
+import { createWriteStream } from "node:fs";
+import { mkdir, open, stat, utimes } from "node:fs/promises";
+import path from "node:path";
+import { Writable } from "node:stream";
+import { pipeline } from "node:stream/promises";
+import { promisify } from "node:util";
+import { deflateRaw } from "node:zlib";
+import { isSameVersion } from "../find-file.ts";
+import { normalizeBackupArchivePath, resolveWithin } from "./archive-paths.ts";
+import { BackupArchive, createSizeError } from "./backup-archive.ts";
+import {
+  type BackupFileRecord,
+  type BackupManifest,
+  desktopBackupManifestPath,
+} from "./backup-manifest.ts";
+import type { DesktopBackupProgressService } from "./backup-progress-service.ts";
+import { ByteProgress, formatArchiveBytes } from "./byte-progress.ts";
+import { createHashingTransform, type HashingTransform } from "./hashing-transform.ts";
+import { ZipWriter } from "./zip-writer.ts";
+
+const deflate = promisify(deflateRaw);
+const chunkByteLength = 1024 * 1024;
+/** Of each file, to see whether deflating it is worth the time. */
+const sampleByteLength = 64 * 1024;
+const worthwhileRatio = 0.95;
+
+/** One file of a new archive: its content lies in memory or on the disk. */
+export interface BackupFileSource {
+  bytes?: Buffer;
+  filePath?: string;
+  record: Omit<BackupFileRecord, "sha256" | "sizeBytes">;
+}
+
+/** How a verification reports. */
+export interface BackupValidationProgressRequest {
+  completedByteCap?: number;
+  completedOffset?: number;
+  operation: "export" | "import";
+  progressService: DesktopBackupProgressService;
+  totalCount?: number;
+}
+
+/** The only one that writes and reads backup archives. */
+export class DesktopBackupArchiveCodec {
+  /** Each file is read once: the manifest, which comes last, says what was written. */
+  async writeArchive({
+    archiveFilePath,
+    estimatedSourceSizeBytes,
+    fileSources,
+    manifest,
+    progressService,
+  }: {
+    archiveFilePath: string;
+    estimatedSourceSizeBytes?: number;
+    fileSources: readonly BackupFileSource[];
+    manifest: Omit<BackupManifest, "files">;
+    progressService?: DesktopBackupProgressService;
+  }): Promise<BackupManifest> {
+    const totalCount = estimatedSourceSizeBytes ?? (await sumSourceSizes(fileSources));
+    progressService?.update({
+      completedCount: 0,
+      detail: "Writing backup archive",
+      operation: "export",
+      phase: "writing",
+      totalCount,
+    });
+    const progress = new ByteProgress(progressService, totalCount);
+    const zip = await ZipWriter.create(archiveFilePath, (byteLength) =>
+      progress.add(byteLength, (count) => `Writing backup archive (${formatArchiveBytes(count)})`),
+    );
+    try {
+      const files: BackupFileRecord[] = [];
+      for (const source of fileSources) files.push(await writeSource(zip, source));
+      const completed = { ...manifest, files };
+      const manifestBytes = Buffer.from(JSON.stringify(completed, null, 2));
+      await writeBytes(zip, desktopBackupManifestPath, manifestBytes);
+      await zip.finish();
+      progress.report("Backup archive written");
+      return completed;
+    } finally {
+      await zip.close();
+    }
+  }
+
+  readManifest(archiveFilePath: string): Promise<BackupManifest> {
+    return BackupArchive.use(archiveFilePath, async ({ manifest }) => manifest);
+  }
+
+  /** Fails unless every file is what the manifest says. */
+  readAndValidateArchive(
+    archiveFilePath: string,
+    request?: BackupValidationProgressRequest,
+  ): Promise<{ manifest: BackupManifest }> {
+    return BackupArchive.use(archiveFilePath, async (archive) => {
+      const { manifest } = archive;
+      const totalCount = request?.totalCount ?? sumSizes(manifest.files);
+      const progress = new ByteProgress(
+        request?.progressService,
+        request?.completedByteCap ?? totalCount,
+        request?.completedOffset,
+      );
+      request?.progressService.update({
+        completedCount: progress.cappedCount,
+        detail: "Validating backup archive",
+        operation: request.operation,
+        phase: "validating",
+        totalCount,
+      });
+      for (const file of manifest.files) {
+        const { openContent } = archive.find(file);
+        const hashing = createHashingTransform((byteLength) =>
+          progress.add(byteLength, () => file.path),
+        );
+        await pipeline(await openContent(), hashing, createSink());
+        requireContent(hashing, file);
+        progress.report(file.path);
+      }
+      return { manifest };
+    });
+  }
+
+  /** Fails unless every file is what the manifest says; what was written until then stays. */
+  extractValidatedArchive(
+    archiveFilePath: string,
+    destinationDirectoryPath: string,
+    progressService?: DesktopBackupProgressService,
+  ): Promise<BackupManifest> {
+    return BackupArchive.use(archiveFilePath, async (archive) => {
+      const { manifest } = archive;
+      progressService?.update({
+        completedCount: 0,
+        detail: "Validating backup archive",
+        operation: "import",
+        phase: "validating",
+        totalCount: manifest.files.length,
+      });
+      for (const [index, file] of manifest.files.entries()) {
+        const { modifiedAt, openContent } = archive.find(file);
+        const filePath = resolveWithin(
+          destinationDirectoryPath,
+          file.path,
+          "Backup file tried to escape the import directory: ",
+        );
+        await mkdir(path.dirname(filePath), { recursive: true });
+        const hashing = createHashingTransform();
+        await pipeline(await openContent(), hashing, createWriteStream(filePath));
+        requireContent(hashing, file);
+        await utimes(filePath, modifiedAt, modifiedAt);
+        progressService?.update({ completedCount: index + 1, detail: file.path });
+      }
+      return manifest;
+    });
+  }
+}
+
+export async function sumSourceSizes(sources: readonly BackupFileSource[]): Promise<number> {
+  let sum = 0;
+  for (const { bytes, filePath } of sources) {
+    const status = bytes || !filePath ? undefined : await stat(filePath).catch(() => undefined);
+    sum += bytes?.length ?? (status?.isFile() ? status.size : 0);
+  }
+  return sum;
+}
+
+export function sumSizes(files: readonly { sizeBytes: number }[]): number {
+  return files.reduce((sum, { sizeBytes }) => sum + sizeBytes, 0);
+}
+
+async function writeSource(
+  zip: ZipWriter,
+  { bytes, filePath, record }: BackupFileSource,
+): Promise<BackupFileRecord> {
+  const archivePath = normalizeBackupArchivePath(record.path);
+  const content = bytes
+    ? await writeBytes(zip, archivePath, bytes)
+    : filePath && (await writeFile(zip, archivePath, filePath));
+  if (!content) throw new Error(`Backup source has no file or bytes: ${archivePath}`);
+  return { ...record, path: archivePath, ...content };
+}
+
+async function writeBytes(zip: ZipWriter, archivePath: string, bytes: Buffer) {
+  const hashing = createHashingTransform();
+  const about = { isDeflated: bytes.length > 0, modifiedAt: new Date(), size: bytes.length };
+  await pipeline([bytes], hashing, (chunks) => zip.addEntry(archivePath, about, chunks));
+  return hashing.finish();
+}
+
+async function writeFile(zip: ZipWriter, archivePath: string, filePath: string) {
+  const file = await open(filePath, "r");
+  try {
+    const version = await file.stat();
+    const { mtime: modifiedAt, size } = version;
+    const sample = Buffer.alloc(Math.min(size, sampleByteLength));
+    await file.read(sample, 0, sample.length, Math.floor((size - sample.length) / 2));
+    const isDeflated = (await deflate(sample)).length < sample.length * worthwhileRatio;
+    const hashing = createHashingTransform();
+    await pipeline(
+      file.createReadStream({ autoClose: false, highWaterMark: chunkByteLength, start: 0 }),
+      hashing,
+      (chunks) => zip.addEntry(archivePath, { isDeflated, modifiedAt, size }, chunks),
+    );
+    if (!isSameVersion(await file.stat(), version)) {
+      throw new Error(`The file changed while it was read: ${archivePath}`);
+    }
+    return hashing.finish();
+  } finally {
+    await file.close();
+  }
+}
+
+function requireContent(hashing: HashingTransform, { path, sha256, sizeBytes }: BackupFileRecord) {
+  const content = hashing.finish();
+  if (content.sizeBytes !== sizeBytes) throw createSizeError(path);
+  if (content.sha256 !== sha256) {
+    throw new Error(`Backup file checksum does not match manifest: ${path}`);
+  }
+}
+
+function createSink(): Writable {
+  return new Writable({ write: (_chunk, _encoding, callback) => callback() });
+}

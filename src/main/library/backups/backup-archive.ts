@@ -1,0 +1,107 @@
+import type { Readable } from "node:stream";
+import { crc32 } from "node:zlib";
+import yauzl, { type Entry, type ZipFile } from "yauzl";
+import { letOthersRun } from "../../slices.ts";
+import { openZipFile } from "../archive/zip-file.ts";
+import {
+  type BackupManifest,
+  desktopBackupManifestPath,
+  parseManifest,
+} from "./backup-manifest.ts";
+
+/** A hundred thousand files take thirty. */
+const maximumManifestBytes = 256 * 1024 * 1024;
+/** Time zones differ by multiples of this. */
+const zoneStepSeconds = 15 * 60;
+
+interface ArchivedFile {
+  modifiedAt: Date;
+  /** To be read at once: nobody else hears of the stream's failure. */
+  openContent(): Promise<Readable>;
+}
+
+/** A backup that is open for reading: its manifest, and the files that it names. */
+export class BackupArchive {
+  private constructor(
+    private readonly zip: ZipFile,
+    private readonly entries: ReadonlyMap<string, Entry>,
+    readonly manifest: BackupManifest,
+  ) {}
+
+  static async use<Result>(
+    filePath: string,
+    read: (archive: BackupArchive) => Promise<Result>,
+  ): Promise<Result> {
+    const zip = await openZipFile(filePath);
+    if (!zip) throw new Error("Backup archive could not be opened.");
+    try {
+      const entries = await listEntries(zip);
+      const manifest = parseManifest(await readManifestBytes(zip, entries));
+      return await read(new BackupArchive(zip, entries, manifest));
+    } finally {
+      zip.close();
+    }
+  }
+
+  /** Fails when the archive lacks the file, or has one of another size. */
+  find({ path, sizeBytes }: { path: string; sizeBytes: number }): ArchivedFile {
+    const entry = this.entries.get(path);
+    if (!entry) throw new Error(`Backup file is missing: ${path}`);
+    if (entry.uncompressedSize !== sizeBytes) throw createSizeError(path);
+    return {
+      modifiedAt: readModificationTime(entry, path),
+      openContent: () => this.zip.openReadStreamPromise(entry),
+    };
+  }
+}
+
+export function createSizeError(path: string): Error {
+  return new Error(`Backup file size does not match manifest: ${path}`);
+}
+
+async function listEntries(zip: ZipFile): Promise<Map<string, Entry>> {
+  const entries = new Map<string, Entry>();
+  for await (const entry of zip.eachEntry()) {
+    await letOthersRun();
+    const { extraFields, fileNameRaw, generalPurposeBitFlag } = entry;
+    const name = yauzl.getFileNameLowLevel(generalPurposeBitFlag, fileNameRaw, extraFields, true);
+    const problem = yauzl.validateFileName(name);
+    if (problem) throw new Error(problem);
+    if (entry.isEncrypted()) throw new Error(`Backup archive entry is encrypted: ${name}`);
+    if (name.endsWith("/")) continue;
+    if (entries.has(name)) throw new Error(`Backup archive contains a duplicate file: ${name}`);
+    entries.set(name, entry);
+  }
+  return entries;
+}
+
+/** The manifest protects all other files; this checksum is what protects the manifest. */
+async function readManifestBytes(
+  zip: ZipFile,
+  entries: ReadonlyMap<string, Entry>,
+): Promise<Buffer | undefined> {
+  const entry = entries.get(desktopBackupManifestPath);
+  if (!entry) return undefined;
+  if (entry.uncompressedSize > maximumManifestBytes) throw createDamageError();
+  const chunks: Buffer[] = [];
+  for await (const chunk of await zip.openReadStreamPromise(entry)) chunks.push(chunk);
+  const bytes = Buffer.concat(chunks);
+  if (crc32(bytes) !== entry.crc32) throw createDamageError();
+  return bytes;
+}
+
+/** Archives have it twice, to the second and, mostly in local time, to two seconds. */
+function readModificationTime(entry: Entry, path: string): Date {
+  const modifiedAt = entry.getLastModDate();
+  const roughTime = entry.getLastModDate({ forceDosFormat: true, timezone: "UTC" });
+  const apartSeconds = Math.abs(modifiedAt.getTime() - roughTime.getTime()) / 1000;
+  const restSeconds = apartSeconds % zoneStepSeconds;
+  const isPlausible = restSeconds <= 2 || restSeconds >= zoneStepSeconds - 2;
+  const isRepresentable = modifiedAt.getUTCFullYear() >= 1980;
+  if (isRepresentable && !isPlausible) throw new Error(`Backup file date is damaged: ${path}`);
+  return modifiedAt;
+}
+
+function createDamageError(): Error {
+  return new Error("The backup archive is damaged.");
+}

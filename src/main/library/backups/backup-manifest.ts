@@ -1,0 +1,152 @@
+import type {
+  BackupCategories,
+  BackupRomScope,
+  BackupSystemRecord,
+} from "@retrovane/shared/backup";
+import { isRecord } from "../../settings/members.ts";
+import type { LibraryGameDiscSetEntry } from "../disc-sets/disc-set-record.ts";
+import { normalizeBackupArchivePath } from "./archive-paths.ts";
+
+export const desktopBackupFormatId = "retrovane-desktop-backup";
+/** Written by earlier versions, for libraries alone. */
+const libraryBackupFormatId = "retrovane-desktop-library-backup";
+export const desktopBackupManifestPath = "retrovane-backup.json";
+
+export type BackupFormatId = typeof desktopBackupFormatId | typeof libraryBackupFormatId;
+
+export type BackupFileRole =
+  | "artwork"
+  | "cheatSet"
+  | "gameSave"
+  | "launchPreferences"
+  | "metadata"
+  | "playMetrics"
+  | "rom"
+  | "saveState"
+  | "saveStateLibrary"
+  | "screenshot"
+  | "settings";
+
+export interface BackupFileRecord {
+  /** Only of save states; null for a slot that lies directly in the game's folder. */
+  coreId?: string | null;
+  /** The game's id in the library that was backed up; absent for the settings. */
+  gameId?: string;
+  path: string;
+  role: BackupFileRole;
+  saveStateFileKind?: "preview" | "state";
+  slotId?: string;
+  sha256: string;
+  sizeBytes: number;
+}
+
+/** A set of discs that the user knows under one title; ids as in the library that was backed up. */
+export type BackupDiscSetRecord = Pick<
+  LibraryGameDiscSetEntry,
+  "autoGroupKey" | "bootDiscLibraryGameId" | "discLibraryGameIds" | "title"
+>;
+
+export interface BackupGameRecord {
+  /** Of the file that is played; null when it couldn't be read. */
+  contentHashSha1: string | null;
+  contentHashSha256: string | null;
+  /** Of the game that stands for the set. */
+  discSet?: BackupDiscSetRecord;
+  fileName: string;
+  id: string;
+  platformId: string;
+  romFilePaths: string[];
+  romSizeBytes: number;
+  title: string;
+}
+
+export interface BackupSettingsRecord {
+  counts: {
+    controllerProfiles: number;
+    importedSourcePaths: number;
+    knownControllers: number;
+    macros: number;
+    shortcuts: number;
+    systemMappings: number;
+    watchFolderPaths: number;
+  };
+  path: string;
+  schemaVersions: { controllerSettings: number | null };
+}
+
+export interface BackupManifest {
+  appVersion: string;
+  createdAt: string;
+  format: BackupFormatId;
+  formatVersion: number;
+  games: BackupGameRecord[];
+  romScope: BackupRomScope;
+  security: {
+    includesCloudOAuthTokens: false;
+    includesInstallIdentity: false;
+    includesProtectedSession: false;
+  } | null;
+  selectedCategories: BackupCategories;
+  settings: BackupSettingsRecord | null;
+  systems: BackupSystemRecord[];
+  files: BackupFileRecord[];
+}
+
+export function parseManifest(bytes: Buffer | undefined): BackupManifest {
+  if (!bytes) throw new Error("The backup archive is missing its Retrovane manifest.");
+  const stored: unknown = JSON.parse(bytes.toString("utf8"));
+  if (!isSupportedManifest(stored)) {
+    throw new Error("The selected file is not a supported Retrovane backup.");
+  }
+  for (const file of stored.files as unknown[]) {
+    if (!isFileRecord(file)) {
+      throw new Error("The backup manifest contains an invalid file record.");
+    }
+    normalizeBackupArchivePath(file.path);
+  }
+  const isWhole = stored.format === desktopBackupFormatId;
+  const { roms, saveStates, screenshots, settings } = stored.selectedCategories;
+  return {
+    ...stored,
+    security: (isWhole && stored.security) || null,
+    selectedCategories: {
+      roms,
+      saveStates,
+      screenshots,
+      settings: isWhole && settings === true,
+    },
+    settings: (isWhole && stored.settings) || null,
+  };
+}
+
+function isSupportedManifest(stored: unknown): stored is BackupManifest {
+  if (!isRecord(stored)) return false;
+  const { format, formatVersion } = stored;
+  return (
+    ((format === desktopBackupFormatId && formatVersion === 3) ||
+      (format === libraryBackupFormatId && formatVersion === 1)) &&
+    typeof stored.appVersion === "string" &&
+    typeof stored.createdAt === "string" &&
+    Array.isArray(stored.files) &&
+    Array.isArray(stored.systems) &&
+    Array.isArray(stored.games) &&
+    stored.games.every(isGameRecord) &&
+    isRecord(stored.selectedCategories) &&
+    isRecord(stored.romScope)
+  );
+}
+
+function isGameRecord(stored: unknown): boolean {
+  return (
+    isRecord(stored) &&
+    ["fileName", "id", "platformId", "title"].every((name) => typeof stored[name] === "string")
+  );
+}
+
+function isFileRecord(stored: unknown): stored is BackupFileRecord {
+  return (
+    isRecord(stored) &&
+    ["path", "role", "sha256"].every((name) => typeof stored[name] === "string") &&
+    typeof stored.sizeBytes === "number"
+  );
+}

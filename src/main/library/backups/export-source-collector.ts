@@ -1,0 +1,198 @@
+import { readdir } from "node:fs/promises";
+import path from "node:path";
+import type {
+  LibraryGame,
+  LibraryGameLaunchPreferences,
+  LibraryGameMetadataPayload,
+  LibraryGamePlayMetrics,
+} from "@retrovane/shared/library";
+import { normalizeFileExtension } from "../file-extension.ts";
+import { findFile } from "../find-file.ts";
+import type { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
+import { createDesktopArtworkAssetUrl } from "../media/media-urls.ts";
+import { toBackupArchivePath } from "./archive-paths.ts";
+import type { BackupFileSource } from "./backup-archive-codec.ts";
+import type { BackupFileRole } from "./backup-manifest.ts";
+import { type FolderFile, listFolderFiles } from "./library-folder-files.ts";
+import type { StillCopies } from "./still-copies.ts";
+
+const managedArtworkPrefix = createDesktopArtworkAssetUrl("");
+
+export interface GameRecords {
+  launchPreferences?: LibraryGameLaunchPreferences;
+  metadata?: LibraryGameMetadataPayload;
+  playMetrics?: LibraryGamePlayMetrics;
+}
+
+/** Finds what belongs to a game. Each operation adds it to `sources`, and gives the files found. */
+export class DesktopBackupExportSourceCollector {
+  constructor(private readonly pathResolver: DesktopManagedLibraryPathResolver) {}
+
+  collectRomSources(game: LibraryGame, sources: BackupFileSource[]): FolderFile[] {
+    const { romsDirectoryPath } = this.pathResolver.getPaths();
+    const files = listFolderFiles(path.join(romsDirectoryPath, game.id));
+    return addFolder(files, { archiveRoot: "roms", gameId: game.id, role: "rom", sources });
+  }
+
+  async collectMetadataCompanionSources(
+    game: LibraryGame,
+    { launchPreferences, metadata, playMetrics }: GameRecords,
+    sources: BackupFileSource[],
+    copies: StillCopies,
+  ): Promise<void> {
+    const gameId = game.id;
+    const addRecord = (value: unknown, role: BackupFileRole, ...folders: string[]) => {
+      if (!value) return;
+      const archivePath = toBackupArchivePath(...folders, `${gameId}.json`);
+      sources.push({ bytes: toJson(value), record: { gameId, path: archivePath, role } });
+    };
+    addRecord(launchPreferences, "launchPreferences", "preferences", "library-games");
+    addRecord(metadata, "metadata", "metadata", "library-games");
+    addRecord(playMetrics, "playMetrics", "play-metrics");
+    await this.collectCheatSource(game, sources, copies);
+    await this.collectArtworkSource(game, metadata, sources);
+  }
+
+  async collectCheatSource(
+    { id: gameId }: LibraryGame,
+    sources: BackupFileSource[],
+    copies: StillCopies,
+  ): Promise<void> {
+    const cheatsFilePath = this.pathResolver.resolveCheatSetsFilePath(gameId);
+    const files = await copies.copyFolder(path.dirname(cheatsFilePath));
+    const file = files.find(({ relativePath }) => relativePath === path.basename(cheatsFilePath));
+    if (!file) return;
+    const archivePath = toBackupArchivePath("cheats", gameId, "cheats.json");
+    sources.push({
+      filePath: file.filePath,
+      record: { gameId, path: archivePath, role: "cheatSet" },
+    });
+  }
+
+  async collectArtworkSource(
+    game: LibraryGame,
+    metadata: LibraryGameMetadataPayload | undefined,
+    sources: BackupFileSource[],
+  ): Promise<void> {
+    const fileName =
+      resolveManagedArtworkFileName(metadata?.coverAssetUrl) ??
+      resolveManagedArtworkFileName(game.coverAssetUrl);
+    if (!fileName) return;
+    const filePath = path.join(this.pathResolver.getPaths().artworkDirectoryPath, fileName);
+    if (!(await findFile(filePath))) return;
+    const archivePath = toBackupArchivePath("artwork", fileName);
+    sources.push({ filePath, record: { gameId: game.id, path: archivePath, role: "artwork" } });
+  }
+
+  collectScreenshotSources({ id: gameId }: LibraryGame, sources: BackupFileSource[]): FolderFile[] {
+    const { screenshotsDirectoryPath } = this.pathResolver.getPaths();
+    const files = listFolderFiles(path.join(screenshotsDirectoryPath, gameId));
+    return addFolder(files, {
+      archiveRoot: "screenshots",
+      gameId,
+      role: "screenshot",
+      sources,
+    });
+  }
+
+  async collectSaveStateSources(
+    { id: gameId }: LibraryGame,
+    sources: BackupFileSource[],
+    copies: StillCopies,
+  ): Promise<FolderFile[]> {
+    const { saveStatesDirectoryPath } = this.pathResolver.getPaths();
+    const files = await copies.copyFolder(path.join(saveStatesDirectoryPath, gameId));
+    for (const { filePath, relativePath } of files) {
+      const { coreId, fileKind, slotId } = parseSaveStateRelativePath(relativePath);
+      const archivePath = toBackupArchivePath("save-states", gameId, relativePath);
+      const record = {
+        coreId,
+        gameId,
+        path: archivePath,
+        role: "saveState" as const,
+        saveStateFileKind: fileKind,
+        slotId,
+      };
+      sources.push({ filePath, record });
+    }
+    return files;
+  }
+
+  async collectSaveStateLibrarySources(
+    { id: gameId }: LibraryGame,
+    sources: BackupFileSource[],
+    copies: StillCopies,
+  ): Promise<FolderFile[]> {
+    const { saveStateLibraryDirectoryPath } = this.pathResolver.getPaths();
+    const files = await copies.copyFolder(path.join(saveStateLibraryDirectoryPath, gameId));
+    return addFolder(files, {
+      archiveRoot: "save-state-library",
+      gameId,
+      role: "saveStateLibrary",
+      sources,
+    });
+  }
+
+  /** Battery saves and memory cards, of every core that the game was played with. */
+  async collectGameSaveSources(
+    { id: gameId }: LibraryGame,
+    sources: BackupFileSource[],
+    copies: StillCopies,
+  ): Promise<void> {
+    for (const coreId of await this.listCoresWithSaves()) {
+      const folderPath = this.pathResolver.resolveCoreSaveDataDirectoryPath(gameId, coreId);
+      const archiveRoot = toBackupArchivePath("game-saves", gameId, coreId);
+      for (const { filePath, relativePath } of await copies.copyFolder(folderPath)) {
+        const archivePath = toBackupArchivePath(archiveRoot, relativePath);
+        sources.push({ filePath, record: { gameId, path: archivePath, role: "gameSave" } });
+      }
+    }
+  }
+
+  private async listCoresWithSaves(): Promise<string[]> {
+    const { coreSaveDataDirectoryPath } = this.pathResolver.getPaths();
+    return (await readdir(coreSaveDataDirectoryPath).catch(() => [])).sort();
+  }
+}
+
+export function parseSaveStateRelativePath(relativePath: string): {
+  coreId: string | null;
+  fileKind: "preview" | "state";
+  slotId: string;
+} {
+  return {
+    coreId: relativePath.split(path.sep).at(-2) ?? null,
+    fileKind: normalizeFileExtension(relativePath) === "png" ? "preview" : "state",
+    slotId: path.parse(relativePath).name,
+  };
+}
+
+export function resolveManagedArtworkFileName(coverUrl: string | null | undefined): string | null {
+  if (!coverUrl?.startsWith(managedArtworkPrefix)) return null;
+  try {
+    const fileName = decodeURIComponent(coverUrl.slice(managedArtworkPrefix.length));
+    return fileName && !fileName.includes("..") ? fileName : null;
+  } catch {
+    return null;
+  }
+}
+
+export function toJson(value: unknown): Buffer {
+  return Buffer.from(JSON.stringify(value, null, 2));
+}
+
+function addFolder(
+  files: FolderFile[],
+  {
+    archiveRoot,
+    gameId,
+    role,
+    sources,
+  }: { archiveRoot: string; gameId: string; role: BackupFileRole; sources: BackupFileSource[] },
+): FolderFile[] {
+  for (const { filePath, relativePath } of files) {
+    const archivePath = toBackupArchivePath(archiveRoot, gameId, relativePath);
+    sources.push({ filePath, record: { gameId, path: archivePath, role } });
+  }
+  return files;
+}

@@ -1,0 +1,52 @@
+import path from "node:path";
+import type { BackupExportSummary } from "@retrovane/shared/backup";
+import { letOthersRun } from "../../slices.ts";
+import type { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
+import type { DesktopLibrarySnapshotService } from "../snapshot/library-snapshot-service.ts";
+import {
+  countSaveStateLibraryEntries,
+  countStateFiles,
+  listFolderFiles,
+  sumFolderFileSizes,
+} from "./library-folder-files.ts";
+import { SystemRecords } from "./system-records.ts";
+
+/** How much a backup of the whole library would take. */
+export class DesktopBackupExportSummaryReader {
+  constructor(
+    private readonly library: DesktopLibrarySnapshotService,
+    private readonly pathResolver: DesktopManagedLibraryPathResolver,
+  ) {}
+
+  async readSummary(): Promise<BackupExportSummary> {
+    const paths = this.pathResolver.getPaths();
+    const games = await this.library.readSingleDiscs();
+    const systems = new SystemRecords();
+    const summary = {
+      gameCount: games.length,
+      romSizeBytes: 0,
+      saveStateCount: 0,
+      saveStateLibraryEntryCount: 0,
+      screenshotCount: 0,
+      settingsIncluded: true,
+      totalSizeBytes: 0,
+    };
+    for (const game of games) {
+      await letOthersRun();
+      const list = (directoryPath: string) => listFolderFiles(path.join(directoryPath, game.id));
+      const roms = list(paths.romsDirectoryPath);
+      const screenshots = list(paths.screenshotsDirectoryPath);
+      const saveStates = list(paths.saveStatesDirectoryPath);
+      const libraryFiles = list(paths.saveStateLibraryDirectoryPath);
+      const romSizeBytes = sumFolderFileSizes(roms);
+      systems.add(game, romSizeBytes);
+      summary.romSizeBytes += romSizeBytes;
+      summary.screenshotCount += screenshots.length;
+      summary.saveStateCount += countStateFiles(saveStates);
+      summary.saveStateLibraryEntryCount += countSaveStateLibraryEntries(libraryFiles);
+      summary.totalSizeBytes +=
+        romSizeBytes + sumFolderFileSizes([...screenshots, ...saveStates, ...libraryFiles]);
+    }
+    return { ...summary, systems: systems.list() };
+  }
+}

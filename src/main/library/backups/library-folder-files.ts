@@ -1,0 +1,33 @@
+import path from "node:path";
+import { readGameFolder } from "../managed/managed-game-folder.ts";
+
+export interface FolderFile {
+  filePath: string;
+  /** Seen from the folder. */
+  relativePath: string;
+  size: number;
+}
+
+/** Every file below one folder of the managed library, without those that are still being written. */
+export function listFolderFiles(directoryPath: string): FolderFile[] {
+  return [...readGameFolder(directoryPath)]
+    .map(([relativePath, { size }]) => ({
+      filePath: path.join(directoryPath, relativePath),
+      relativePath,
+      size,
+    }))
+    .sort((a, b) => a.relativePath.localeCompare(b.relativePath));
+}
+
+export function sumFolderFileSizes(files: readonly FolderFile[]): number {
+  return files.reduce((sum, { size }) => sum + size, 0);
+}
+
+export function countStateFiles(files: readonly FolderFile[]): number {
+  return files.filter(({ filePath }) => path.extname(filePath).toLowerCase() === ".ss").length;
+}
+
+export function countSaveStateLibraryEntries(files: readonly FolderFile[]): number {
+  const states = files.filter(({ filePath }) => path.basename(filePath) === "state.ss");
+  return new Set(states.map(({ filePath }) => path.dirname(filePath))).size;
+}

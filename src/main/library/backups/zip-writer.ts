@@ -1,0 +1,216 @@
+import { type FileHandle, open } from "node:fs/promises";
+import { promisify } from "node:util";
+import { constants, crc32, deflateRaw } from "node:zlib";
+
+const deflate = promisify(deflateRaw);
+/** As many as Node has threads for it. */
+const deflatedAtOnce = 4;
+/** An empty last block, after others that end with their bytes. */
+const endOfDeflatedData = Buffer.from([3, 0]);
+
+const utf8Names = 0x0800;
+const timeField = 0x5455;
+const largeSizesField = 0x0001;
+const largest32 = 0xffffffff;
+/** Deflated data may be a little larger than the file. */
+const largestPlainSize = 0xf0000000;
+const plainVersion = 20;
+const largeVersion = 45;
+const regularFile = (3 << 8) | largeVersion;
+const regularFileAttributes = 0o100644 * 2 ** 16;
+
+interface WrittenEntry {
+  checksum: number;
+  compressedSize: number;
+  isDeflated: boolean;
+  modifiedAt: Date;
+  name: Buffer;
+  position: number;
+  size: number;
+}
+
+/**
+ * Writes a ZIP file of any size as fast as the disk takes it. An entry's header is written once its
+ * data is, so that both places which describe an entry say the same.
+ */
+export class ZipWriter {
+  private readonly entries: WrittenEntry[] = [];
+
+  private constructor(
+    private readonly file: FileHandle,
+    private readonly onBytes: (byteLength: number) => void,
+  ) {}
+
+  private position = 0;
+
+  static async create(filePath: string, onBytes: (byteLength: number) => void): Promise<ZipWriter> {
+    return new ZipWriter(await open(filePath, "w"), onBytes);
+  }
+
+  /** `size` is what `chunks` will give altogether. */
+  async addEntry(
+    name: string,
+    about: { isDeflated: boolean; modifiedAt: Date; size: number },
+    chunks: AsyncIterable<Buffer> | Iterable<Buffer>,
+  ): Promise<void> {
+    const entry: WrittenEntry = {
+      ...about,
+      checksum: 0,
+      compressedSize: 0,
+      name: Buffer.from(name),
+      position: this.position,
+    };
+    this.position += createLocalHeader(entry).length;
+    const start = this.position;
+    const checked = checkChunks(chunks, entry);
+    for await (const chunk of entry.isDeflated ? deflateChunks(checked) : checked) {
+      await this.write(chunk);
+    }
+    entry.compressedSize = this.position - start;
+    const header = createLocalHeader(entry);
+    await this.file.write(header, 0, header.length, entry.position);
+    this.entries.push(entry);
+  }
+
+  /** Everything is on the disk afterwards. */
+  async finish(): Promise<void> {
+    const start = this.position;
+    for (const entry of this.entries) await this.write(createDirectoryRecord(entry));
+    await this.write(createEnd(this.entries.length, start, this.position));
+    await this.file.sync();
+  }
+
+  close(): Promise<void> {
+    return this.file.close();
+  }
+
+  private async write(chunk: Buffer): Promise<void> {
+    let written = 0;
+    while (written < chunk.length) {
+      const rest = chunk.length - written;
+      const result = await this.file.write(chunk, written, rest, this.position + written);
+      written += result.bytesWritten;
+    }
+    this.position += chunk.length;
+    this.onBytes(chunk.length);
+  }
+}
+
+async function* checkChunks(
+  chunks: AsyncIterable<Buffer> | Iterable<Buffer>,
+  entry: WrittenEntry,
+): AsyncGenerator<Buffer> {
+  let size = 0;
+  for await (const chunk of chunks) {
+    entry.checksum = crc32(chunk, entry.checksum);
+    size += chunk.length;
+    yield chunk;
+  }
+  if (size !== entry.size) throw new Error(`The file changed while it was read: ${entry.name}`);
+}
+
+/** Side by side: each chunk becomes blocks of its own. */
+async function* deflateChunks(chunks: AsyncIterable<Buffer>): AsyncGenerator<Buffer> {
+  const pending: Promise<Buffer>[] = [];
+  for await (const chunk of chunks) {
+    pending.push(deflate(chunk, { finishFlush: constants.Z_SYNC_FLUSH }));
+    if (pending.length === deflatedAtOnce) yield (await pending.shift()) as Buffer;
+  }
+  for (const chunk of pending) yield await chunk;
+  yield endOfDeflatedData;
+}
+
+function createLocalHeader(entry: WrittenEntry): Buffer {
+  const isLarge = entry.size > largestPlainSize;
+  const extra = createExtra(entry, isLarge ? [entry.size, entry.compressedSize] : []);
+  const header = Buffer.alloc(30);
+  header.writeUInt32LE(0x04034b50, 0);
+  writeDescription(header, 4, entry, isLarge);
+  header.writeUInt16LE(extra.length, 28);
+  return Buffer.concat([header, entry.name, extra]);
+}
+
+function createDirectoryRecord(entry: WrittenEntry): Buffer {
+  const isLarge = entry.size > largestPlainSize || entry.position >= largest32;
+  const sizes = isLarge ? [entry.size, entry.compressedSize, entry.position] : [];
+  const extra = createExtra(entry, sizes);
+  const header = Buffer.alloc(46);
+  header.writeUInt32LE(0x02014b50, 0);
+  header.writeUInt16LE(regularFile, 4);
+  writeDescription(header, 6, entry, isLarge);
+  header.writeUInt16LE(extra.length, 30);
+  header.writeUInt32LE(regularFileAttributes, 38);
+  header.writeUInt32LE(isLarge ? largest32 : entry.position, 42);
+  return Buffer.concat([header, entry.name, extra]);
+}
+
+/** What the local header and the directory have in common. */
+function writeDescription(
+  header: Buffer,
+  start: number,
+  { checksum, compressedSize, isDeflated, modifiedAt, name, size }: WrittenEntry,
+  isLarge: boolean,
+): void {
+  header.writeUInt16LE(isLarge ? largeVersion : plainVersion, start);
+  header.writeUInt16LE(utf8Names, start + 2);
+  header.writeUInt16LE(isDeflated ? 8 : 0, start + 4);
+  header.writeUInt32LE(toDosTime(modifiedAt), start + 6);
+  header.writeUInt32LE(checksum, start + 10);
+  header.writeUInt32LE(isLarge ? largest32 : compressedSize, start + 14);
+  header.writeUInt32LE(isLarge ? largest32 : size, start + 18);
+  header.writeUInt16LE(name.length, start + 22);
+}
+
+function createExtra({ modifiedAt }: WrittenEntry, largeSizes: readonly number[]): Buffer {
+  const time = Buffer.alloc(9);
+  time.writeUInt16LE(timeField, 0);
+  time.writeUInt16LE(5, 2);
+  time.writeUInt8(1, 4);
+  time.writeInt32LE(toSeconds(modifiedAt), 5);
+  if (largeSizes.length === 0) return time;
+  const sizes = Buffer.alloc(4 + 8 * largeSizes.length);
+  sizes.writeUInt16LE(largeSizesField, 0);
+  sizes.writeUInt16LE(8 * largeSizes.length, 2);
+  for (const [index, size] of largeSizes.entries()) {
+    sizes.writeBigUInt64LE(BigInt(size), 4 + 8 * index);
+  }
+  return Buffer.concat([time, sizes]);
+}
+
+function createEnd(entryCount: number, start: number, end: number): Buffer {
+  const isLarge = entryCount >= 0xffff || end >= largest32;
+  const record = Buffer.alloc(22);
+  record.writeUInt32LE(0x06054b50, 0);
+  record.writeUInt16LE(isLarge ? 0xffff : entryCount, 8);
+  record.writeUInt16LE(isLarge ? 0xffff : entryCount, 10);
+  record.writeUInt32LE(isLarge ? largest32 : end - start, 12);
+  record.writeUInt32LE(isLarge ? largest32 : start, 16);
+  if (!isLarge) return record;
+  const large = Buffer.alloc(56 + 20);
+  large.writeUInt32LE(0x06064b50, 0);
+  large.writeBigUInt64LE(44n, 4);
+  large.writeUInt16LE(regularFile, 12);
+  large.writeUInt16LE(largeVersion, 14);
+  large.writeBigUInt64LE(BigInt(entryCount), 24);
+  large.writeBigUInt64LE(BigInt(entryCount), 32);
+  large.writeBigUInt64LE(BigInt(end - start), 40);
+  large.writeBigUInt64LE(BigInt(start), 48);
+  large.writeUInt32LE(0x07064b50, 56);
+  large.writeBigUInt64LE(BigInt(end), 64);
+  large.writeUInt32LE(1, 72);
+  return Buffer.concat([large, record]);
+}
+
+function toSeconds(time: Date): number {
+  const seconds = Math.round(time.getTime() / 1000);
+  return Math.min(Math.max(seconds, -(2 ** 31)), 2 ** 31 - 1);
+}
+
+/** Time below, date above, in UTC. */
+function toDosTime(time: Date): number {
+  const year = Math.min(Math.max(time.getUTCFullYear() - 1980, 0), 127);
+  const date = (year << 9) | ((time.getUTCMonth() + 1) << 5) | time.getUTCDate();
+  const clock =
+    (time.getUTCHours() << 11) | (time.getUTCMinutes() << 5) | (time.getUTCSeconds() >> 1);
+  return date * 2 ** 16 + clock;
+}
