@@ -76,6 +76,24 @@ export class DesktopCheatSetFile {
     });
   }
 
+  /** For backups: what is there already isn't added again. Gives the number of the others. */
+  async addMissing(gameId: string, stored: unknown): Promise<number> {
+    let count = 0;
+    await this.change(gameId, (current) => {
+      const known = new Set(current.map(createImportedCheatSetKey));
+      const ids = new Set(current.map(({ id }) => id));
+      const added = normalizeCheatSetFileRecord(stored).cheatSets.flatMap((set) => {
+        const key = createImportedCheatSetKey(set);
+        if (known.has(key)) return [];
+        known.add(key);
+        return ids.has(set.id) ? { ...set, id: randomUUID() } : set;
+      });
+      count = added.length;
+      return count === 0 ? current : [...current, ...added];
+    });
+    return count;
+  }
+
   updateCheatSet(request: {
     cheatSetId: string;
     enabled: boolean;

@@ -5,14 +5,16 @@ export interface FolderFile {
   filePath: string;
   /** Seen from the folder. */
   relativePath: string;
+  modifiedMs: number;
   size: number;
 }
 
 /** Every file below one folder of the managed library, without those that are still being written. */
 export function listFolderFiles(directoryPath: string): FolderFile[] {
   return [...readGameFolder(directoryPath)]
-    .map(([relativePath, { size }]) => ({
+    .map(([relativePath, { mtimeMs, size }]) => ({
       filePath: path.join(directoryPath, relativePath),
+      modifiedMs: mtimeMs,
       relativePath,
       size,
     }))

@@ -4,7 +4,11 @@ import { JsonRecordFile } from "../../persistence/json-record-file.ts";
 import type { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
 import { addDetectedDiscSets, type GetDiscKey } from "./disc-set-detection.ts";
 import { applyDiscSetUpdate, removeGamesFromDiscSets } from "./disc-set-edits.ts";
-import { type DesktopLibraryGameDiscSetRecord, normalizeDiscSetRecord } from "./disc-set-record.ts";
+import {
+  type DesktopLibraryGameDiscSetRecord,
+  normalizeDiscSetEntry,
+  normalizeDiscSetRecord,
+} from "./disc-set-record.ts";
 
 export class DesktopLibraryGameDiscSetFile {
   private readonly file: JsonRecordFile<DesktopLibraryGameDiscSetRecord>;
@@ -45,6 +49,22 @@ export class DesktopLibraryGameDiscSetFile {
     libraryGameIds: readonly string[],
   ): Promise<DesktopLibraryGameDiscSetRecord> {
     return this.file.update((record) => removeGamesFromDiscSets(record, libraryGameIds));
+  }
+
+  /** For backups: discs that belong to a set stay there. */
+  async addMissing(stored: readonly (object & { parentLibraryGameId: string })[]): Promise<void> {
+    await this.file.update((record) => {
+      const discSetsById = { ...record.discSetsById };
+      for (const each of stored) {
+        const discSet = normalizeDiscSetEntry(each, each.parentLibraryGameId);
+        const assigned = Object.values(discSetsById).flatMap((set) => set.discLibraryGameIds);
+        if (!discSet || discSet.discLibraryGameIds.length < 2) continue;
+        const isFree = discSet.discLibraryGameIds.every((id) => !assigned.includes(id));
+        if (isFree) discSetsById[discSet.id] = discSet;
+      }
+      const isSame = Object.keys(discSetsById).length === Object.keys(record.discSetsById).length;
+      return isSame ? record : { ...record, discSetsById };
+    });
   }
 
   async write(record: DesktopLibraryGameDiscSetRecord): Promise<void> {

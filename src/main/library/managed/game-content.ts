@@ -23,6 +23,6 @@ export function createContentKey(hashes: Iterable<string>): string {
     : createHash("sha1").update(distinct.join("\n")).digest("hex");
 }
 
-function isSheet(relativePath: string): boolean {
+export function isSheet(relativePath: string): boolean {
   return isDiscDescriptorFilePath(relativePath) || relativePath.endsWith(originalSheetSuffix);
 }

@@ -49,6 +49,19 @@ export class DesktopLibraryGameMetadataFile {
     return this.file.update((record) => storeMetadata(record, payloads));
   }
 
+  /** For backups: games that have metadata keep it. Gives the number of the others. */
+  async addMissing(payloads: readonly LibraryGameMetadataPayload[]): Promise<number> {
+    let count = 0;
+    await this.file.update((record) => {
+      const missing = payloads.filter(
+        (each) => !record.libraryGameMetadataById[each.libraryGameId],
+      );
+      count = missing.length;
+      return count > 0 ? storeMetadata(record, missing) : record;
+    });
+    return count;
+  }
+
   /** For what may arrive late: a game deleted meanwhile stays deleted. */
   async updateManyUnlessDeleted(
     payloads: readonly LibraryGameMetadataPayload[],

@@ -60,6 +60,20 @@ export class DesktopLibraryGamePlayMetricsFile {
     });
   }
 
+  /** For backups: games that were played keep what was measured. Gives the number of the others. */
+  async addMissing(stored: ReadonlyMap<string, unknown>): Promise<number> {
+    const { playMetricsByLibraryGameId: added } = normalizeRecord({
+      playMetricsByLibraryGameId: Object.fromEntries(stored),
+    });
+    let count = 0;
+    await this.file.update((record) => {
+      const entries = { ...added, ...record.playMetricsByLibraryGameId };
+      count = Object.keys(entries).length - Object.keys(record.playMetricsByLibraryGameId).length;
+      return count > 0 ? { playMetricsByLibraryGameId: entries } : record;
+    });
+    return count;
+  }
+
   async write(record: PlayMetricsRecord): Promise<void> {
     await this.file.update(() => record);
   }

@@ -51,6 +51,21 @@ export class DesktopLibraryGameLaunchPreferencesFile {
     );
   }
 
+  /** For backups: games with preferences keep them. Gives the number of the others. */
+  async addMissing(stored: ReadonlyMap<string, unknown>): Promise<number> {
+    const { launchPreferencesByLibraryGameId: added } = normalizeRecord({
+      launchPreferencesByLibraryGameId: Object.fromEntries(stored),
+    });
+    let count = 0;
+    await this.file.update((record) => {
+      const own = record.launchPreferencesByLibraryGameId;
+      const entries = { ...added, ...own };
+      count = Object.keys(entries).length - Object.keys(own).length;
+      return count > 0 ? { launchPreferencesByLibraryGameId: entries } : record;
+    });
+    return count;
+  }
+
   async write(record: DesktopLibraryGameLaunchPreferencesRecord): Promise<void> {
     await this.file.update(() => normalizeRecord(record));
   }

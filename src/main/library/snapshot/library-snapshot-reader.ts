@@ -75,6 +75,17 @@ export class DesktopLibrarySnapshotReader {
     if (signal.aborted) await this.lastLook;
   }
 
+  /** Nobody looks for games meanwhile. A look that goes on ends early, and somebody has to go on. */
+  async runBetweenLooks<Result>(work: () => Promise<Result>): Promise<Result> {
+    this.currentLook.abort();
+    const result = this.lastLook.then(work);
+    this.lastLook = result.then(
+      () => {},
+      () => {},
+    );
+    return result;
+  }
+
   /** The games that lie in the watch folders. */
   listWatchedGameIds(): Set<string> {
     return new Set(

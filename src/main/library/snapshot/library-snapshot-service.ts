@@ -236,6 +236,21 @@ export class DesktopLibrarySnapshotService {
     await this.services.metadataFile.restoreDeletedLibraryGameIds(libraryGameIds);
   }
 
+  /** For others who bring in games: nothing else does meanwhile, and then the library knows them. */
+  async runBetweenScans<Result>(work: () => Promise<Result>): Promise<Result> {
+    const { changes, repository } = this.services;
+    const result = this.lastImport.then(() =>
+      this.reader.runBetweenLooks(() => work().finally(() => repository.refresh())),
+    );
+    this.lastImport = result.catch(() => {});
+    try {
+      return await result;
+    } finally {
+      changes.notifyChanged();
+      this.lookThroughWatchFoldersLater();
+    }
+  }
+
   /** To be called when others have changed the library's files, with how it was before. */
   refreshAfterExternalLibraryMutation(
     _before: DesktopLibrarySnapshot,

@@ -1,0 +1,83 @@
+import type { BackupImportRequest, BackupSlotConflict } from "@retrovane/shared/backup";
+import { findManagedFile } from "../find-file.ts";
+import type { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
+import type { BackupManifest } from "./backup-manifest.ts";
+import { type ExtractedBackup, listGameFiles } from "./extracted-backup.ts";
+import { hasContentOf, moveIntoPlace } from "./place-file.ts";
+import {
+  type BackupSaveStateSlotGroup,
+  createSlotConflict,
+  groupSaveStateRecords,
+} from "./save-state-groups.ts";
+import type { DesktopBackupSaveStateLibraryEntryImporter } from "./save-state-library-entry-importer.ts";
+import type { BackupTargetGameResolution } from "./target-games.ts";
+
+/** Brings back the slots that games are saved to. */
+export class DesktopBackupActiveSaveStateImporter {
+  constructor(
+    private readonly pathResolver: DesktopManagedLibraryPathResolver,
+    private readonly entryImporter: DesktopBackupSaveStateLibraryEntryImporter,
+  ) {}
+
+  /** Slots that the library has with another state. */
+  async resolveSlotConflicts(
+    manifest: BackupManifest,
+    resolutions: readonly BackupTargetGameResolution[],
+  ): Promise<BackupSlotConflict[]> {
+    const conflicts: BackupSlotConflict[] = [];
+    for (const slot of groupSaveStateRecords(listGameFiles(manifest, resolutions, "saveState"))) {
+      const { stateFilePath } = this.resolveFiles(slot);
+      const existing = findManagedFile(stateFilePath);
+      if (existing && !(await hasContentOf(stateFilePath, slot.stateRecord))) {
+        conflicts.push(createSlotConflict(slot, existing.mtime));
+      }
+    }
+    return conflicts;
+  }
+
+  /** A state that would have to give way is kept in the save-state library instead. */
+  async importActiveSaveStateFiles(
+    backup: ExtractedBackup,
+    request: BackupImportRequest,
+  ): Promise<{ importedSaveStateCount: number; importedSaveStateLibraryEntryCount: number }> {
+    let importedSaveStateCount = 0;
+    let importedSaveStateLibraryEntryCount = 0;
+    for (const slot of groupSaveStateRecords(backup.listFiles("saveState"))) {
+      const { previewFilePath, stateFilePath } = this.resolveFiles(slot);
+      const existing = findManagedFile(stateFilePath);
+      if (existing && (await hasContentOf(stateFilePath, slot.stateRecord))) continue;
+      if (existing && !isOverwritten(request, createSlotConflict(slot, existing.mtime).key)) {
+        const isAdded = await this.entryImporter.keepSlot(backup, slot);
+        if (isAdded) importedSaveStateLibraryEntryCount += 1;
+        continue;
+      }
+      if (slot.previewRecord) {
+        const previewPath = backup.resolvePath(slot.previewRecord);
+        await moveIntoPlace(previewPath, previewFilePath).catch(() => {});
+      }
+      await moveIntoPlace(backup.resolvePath(slot.stateRecord), stateFilePath);
+      importedSaveStateCount += 1;
+    }
+    return { importedSaveStateCount, importedSaveStateLibraryEntryCount };
+  }
+
+  private resolveFiles({ coreId, resolution: { targetGameId }, slotId }: BackupSaveStateSlotGroup) {
+    const paths = this.pathResolver;
+    return coreId === null
+      ? {
+          previewFilePath: paths.resolveSaveStatePreviewFilePath(targetGameId, slotId),
+          stateFilePath: paths.resolveSaveStateFilePath(targetGameId, slotId),
+        }
+      : {
+          previewFilePath: paths.resolveCoreSaveStatePreviewFilePath(targetGameId, coreId, slotId),
+          stateFilePath: paths.resolveCoreSaveStateFilePath(targetGameId, coreId, slotId),
+        };
+  }
+}
+
+export function isOverwritten(request: BackupImportRequest, conflictKey: string): boolean {
+  return (
+    request.activeSaveSlotConflictMode === "overwrite" ||
+    request.overwriteActiveSaveSlotKeys?.includes(conflictKey) === true
+  );
+}

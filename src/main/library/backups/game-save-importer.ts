@@ -1,0 +1,105 @@
+import { existsSync } from "node:fs";
+import { rename } from "node:fs/promises";
+import path from "node:path";
+import type { BackupImportRequest, BackupSlotConflict } from "@retrovane/shared/backup";
+import type { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
+import { isSafePathSegment, sanitizePathSegment } from "../managed/path-segments.ts";
+import { isOverwritten } from "./active-save-state-importer.ts";
+import { resolveRelativeGameContentPath } from "./archive-paths.ts";
+import type { BackupFileRecord, BackupManifest } from "./backup-manifest.ts";
+import { type ExtractedBackup, type GameFile, listGameFiles } from "./extracted-backup.ts";
+import { groupBy } from "./group-by.ts";
+import { listFolderFiles } from "./library-folder-files.ts";
+import { hasContentOf } from "./place-file.ts";
+import { createSlotConflict } from "./save-state-groups.ts";
+import type { BackupTargetGameResolution } from "./target-games.ts";
+
+/** Where the page lists slots, these saves are one of them. */
+const slotId = "in-game save";
+
+/** What one game saved with one core. Battery, clock and cards belong to one moment. */
+interface GameSave {
+  coreId: string;
+  fileByRelativePath: Map<string, BackupFileRecord>;
+  folderPath: string;
+  resolution: BackupTargetGameResolution;
+}
+
+type SaveComparison = "different" | "equal" | "missing";
+
+/** Brings back battery saves and memory cards. The library's own stay unless the user says so. */
+export class DesktopBackupGameSaveImporter {
+  constructor(
+    private readonly pathResolver: DesktopManagedLibraryPathResolver,
+    private readonly getRunningGameId: () => string | null,
+  ) {}
+
+  async resolveConflicts(
+    manifest: BackupManifest,
+    resolutions: readonly BackupTargetGameResolution[],
+  ): Promise<BackupSlotConflict[]> {
+    const conflicts: BackupSlotConflict[] = [];
+    for (const save of this.groupFiles(listGameFiles(manifest, resolutions, "gameSave"))) {
+      if ((await compare(save)) !== "different") continue;
+      const times = listFolderFiles(save.folderPath).map(({ modifiedMs }) => modifiedMs);
+      conflicts.push(createSlotConflict({ ...save, slotId }, new Date(Math.max(...times))));
+    }
+    return conflicts;
+  }
+
+  async importGameSaves(backup: ExtractedBackup, request: BackupImportRequest): Promise<void> {
+    const savedAt = toFolderSuffix(backup.manifest.createdAt);
+    for (const save of this.groupFiles(backup.listFiles("gameSave"))) {
+      const { fileByRelativePath, folderPath, resolution } = save;
+      const comparison = await compare(save);
+      if (comparison === "equal") continue;
+      const { key } = createSlotConflict({ ...save, slotId }, new Date());
+      const isRunning = resolution.targetGameId === this.getRunningGameId();
+      const isReplaced = comparison === "missing" || isOverwritten(request, key);
+      if (isRunning || !isReplaced) {
+        const besidePath = `${folderPath}.backup-${savedAt}`;
+        if (!existsSync(besidePath)) await backup.moveFolder(fileByRelativePath, besidePath);
+        continue;
+      }
+      if (comparison === "different") {
+        const now = toFolderSuffix(new Date().toISOString());
+        await rename(folderPath, `${folderPath}.before-import-${now}`);
+      }
+      await backup.moveFolder(fileByRelativePath, folderPath);
+    }
+  }
+
+  private groupFiles(files: readonly GameFile[]): GameSave[] {
+    const saves = groupBy(
+      files.filter(({ file }) => isSafePathSegment(file.path.split("/")[2])),
+      ({ file }) => file.path.split("/").slice(0, 3).join("/"),
+    );
+    return [...saves.values()].map((save) => {
+      const [{ file, resolution }] = save as [GameFile];
+      const { backupGame, targetGameId } = resolution;
+      const coreId = file.path.split("/")[2] ?? "";
+      const getRelativePath = (each: BackupFileRecord) => {
+        const pathWithCore = resolveRelativeGameContentPath(each.path, "game-saves", backupGame.id);
+        return path.relative(coreId, pathWithCore);
+      };
+      return {
+        coreId,
+        fileByRelativePath: new Map(save.map((each) => [getRelativePath(each.file), each.file])),
+        folderPath: this.pathResolver.resolveCoreSaveDataDirectoryPath(targetGameId, coreId),
+        resolution,
+      };
+    });
+  }
+}
+
+async function compare({ fileByRelativePath, folderPath }: GameSave): Promise<SaveComparison> {
+  if (listFolderFiles(folderPath).length === 0) return "missing";
+  for (const [relativePath, file] of fileByRelativePath) {
+    if (!(await hasContentOf(path.join(folderPath, relativePath), file))) return "different";
+  }
+  return "equal";
+}
+
+function toFolderSuffix(time: string): string {
+  return sanitizePathSegment(time.replace(/[:.]/g, "-")).slice(0, 40);
+}

@@ -1,0 +1,69 @@
+import { hasMembers, isRecord } from "../../settings/members.ts";
+import { metadataPayloadTests } from "../metadata/game-metadata-record.ts";
+import type { DesktopBackupCollaborators } from "./create-backups.ts";
+import type { ExtractedBackup } from "./extracted-backup.ts";
+
+/** Brings back what is recorded about games. A game that has a record keeps it. */
+export class DesktopBackupLibraryRecordImporter {
+  constructor(private readonly collaborators: DesktopBackupCollaborators) {}
+
+  async importMetadataFiles(backup: ExtractedBackup): Promise<number> {
+    const payloads = [];
+    for (const [libraryGameId, stored] of await readRecords(backup, "metadata")) {
+      const payload = { ...stored, libraryGameId };
+      if (hasMembers(payload, metadataPayloadTests)) payloads.push(payload);
+    }
+    return this.collaborators.library.metadataFile.addMissing(payloads);
+  }
+
+  async importPlayMetricsFiles(backup: ExtractedBackup): Promise<number> {
+    const records = await readRecords(backup, "playMetrics");
+    return this.collaborators.library.playMetricsFile.addMissing(records);
+  }
+
+  async importLaunchPreferenceFiles(backup: ExtractedBackup): Promise<number> {
+    const records = await readRecords(backup, "launchPreferences");
+    return this.collaborators.library.launchPreferencesFile.addMissing(records);
+  }
+
+  async importCheatSetFiles(backup: ExtractedBackup): Promise<number> {
+    let count = 0;
+    for (const [gameId, stored] of await readRecords(backup, "cheatSet")) {
+      count += await this.collaborators.cheatSetFile.addMissing(gameId, stored);
+    }
+    return count;
+  }
+
+  /** Sets of discs, with their order and the disc that starts. */
+  async importDiscSets({ resolutions }: ExtractedBackup): Promise<void> {
+    const targetIds = new Map(
+      resolutions.map(({ backupGame, targetGameId }) => [backupGame.id, targetGameId]),
+    );
+    const discSets = resolutions.flatMap(({ backupGame: { discSet, platformId }, targetGameId }) =>
+      isRecord(discSet) && Array.isArray(discSet.discLibraryGameIds)
+        ? {
+            ...discSet,
+            bootDiscLibraryGameId: targetIds.get(discSet.bootDiscLibraryGameId) ?? targetGameId,
+            discLibraryGameIds: discSet.discLibraryGameIds.flatMap((id) => targetIds.get(id) ?? []),
+            parentLibraryGameId: targetGameId,
+            systemId: platformId,
+          }
+        : [],
+    );
+    await this.collaborators.library.discSetFile.addMissing(discSets);
+  }
+}
+
+/** By the id of the game that gets them; of several for one game the first counts. */
+async function readRecords(
+  backup: ExtractedBackup,
+  role: "cheatSet" | "launchPreferences" | "metadata" | "playMetrics",
+): Promise<Map<string, Record<string, unknown>>> {
+  const records = new Map<string, Record<string, unknown>>();
+  for (const { file, resolution } of backup.listFiles(role)) {
+    const stored = await backup.readJson(file);
+    const gameId = resolution.targetGameId;
+    if (isRecord(stored) && !records.has(gameId)) records.set(gameId, stored);
+  }
+  return records;
+}
