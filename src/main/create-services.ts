@@ -58,7 +58,12 @@ export function createDesktopServices() {
   return {
     ...services,
     ...cheats,
-    ...createDesktopBackups({ ...services, ...cheats }),
+    ...createDesktopBackups({
+      ...services,
+      ...cheats,
+      getRunningGameId: () =>
+        services.runnerProcessManager.getStatusSnapshot().activeSession?.gameId ?? null,
+    }),
     ...createDesktopMetadata(services),
     desktopGamerTagService: new DesktopGamerTagService(
       desktopServiceConfigurationSnapshotService,

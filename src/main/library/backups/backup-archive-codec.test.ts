@@ -28,8 +28,8 @@ const emptyManifest: Omit<BackupManifest, "files"> = {
   systems: [],
 };
 const files: TestFiles = {
-  "Ninja é 忍者.gb": Buffer.alloc(2_500_000, "Most cartridges hold much of the same. "),
-  "disc/Track 01.bin": randomBytes(1_500_000),
+  "Ninja é 忍者.gb": Buffer.alloc(1_200_000, "Most cartridges hold much of the same. "),
+  "disc/Track 01.bin": randomBytes(200_000),
   "empty.sav": "",
 };
 const time = new Date("2019-03-04T05:06:07Z");
@@ -72,7 +72,7 @@ it("writes archives that any program reads, and gives back every file with its d
   await codec.readAndValidateArchive(archivePath);
   const limit = { bytes: 100_000, stopThere: false };
   expect((await captureSevenZipOutput(["t", archivePath], limit)).succeeded).toBe(true);
-  expect((await stat(archivePath)).size).toBeLessThan(1_700_000);
+  expect((await stat(archivePath)).size).toBeLessThan(220_000);
   const originals = Object.entries(files).map(([name, content]) => [
     path.normalize(name),
     content.toString("latin1"),

@@ -12,6 +12,7 @@ import { findFile } from "../find-file.ts";
 import { createTemporaryPath, isLeftoverTemporaryName } from "../temporary-names.ts";
 import { DesktopBackupArchiveCodec } from "./backup-archive-codec.ts";
 import type { DesktopBackupCollaborators } from "./create-backups.ts";
+import { explainFailure } from "./explain-failure.ts";
 import {
   DesktopBackupExportPlanBuilder,
   type NormalizedExportRequest,
@@ -90,9 +91,9 @@ export class DesktopBackupExportService {
       });
       return { cloudBackup: null, filePath: archiveFilePath, summary };
     } catch (error) {
-      const detail = (error as Error).message;
-      progressService.update({ detail, operation: "export", phase: "error" });
-      throw error;
+      const failure = explainFailure(error as Error, "The backup can't be saved");
+      progressService.update({ detail: failure.message, operation: "export", phase: "error" });
+      throw failure;
     } finally {
       await rm(unfinishedPath, { force: true }).catch(() => {});
       await copies.dispose();

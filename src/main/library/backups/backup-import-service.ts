@@ -14,6 +14,7 @@ import { DesktopBackupArchiveCodec, sumSizes } from "./backup-archive-codec.ts";
 import { backupFileFilter } from "./backup-export-service.ts";
 import type { BackupManifest } from "./backup-manifest.ts";
 import type { DesktopBackupCollaborators } from "./create-backups.ts";
+import { explainFailure } from "./explain-failure.ts";
 import { ExtractedBackup, listGameFiles } from "./extracted-backup.ts";
 import { DesktopBackupGameSaveImporter } from "./game-save-importer.ts";
 import { DesktopBackupLibraryAssetImporter } from "./library-asset-importer.ts";
@@ -121,9 +122,10 @@ export class DesktopBackupImportService {
         skippedIdenticalRomCount: resolutions.filter((each) => each.existingIdenticalGameId).length,
       };
     } catch (error) {
-      const detail = (error as Error).message || "Backup import failed";
+      const failure = explainFailure(error as Error, "The backup can't be imported");
+      const detail = failure.message || "Backup import failed";
       progressService.update({ detail, operation: "import", phase: "error" });
-      throw error;
+      throw failure;
     } finally {
       await rm(temporaryPath, { force: true, recursive: true }).catch(() => {});
     }

@@ -1,6 +1,5 @@
 import { app } from "electron";
 import type { DesktopCheatSetFile } from "../../cheats/cheat-set-file.ts";
-import type { RunnerProcessManager } from "../../runner/runner-process-manager.ts";
 import type { DesktopSettingsFile } from "../../settings/settings-file.ts";
 import type { DesktopLibrary } from "../create-library.ts";
 import type { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
@@ -23,14 +22,13 @@ export function createDesktopBackups(services: {
   desktopCheatSetFile: DesktopCheatSetFile;
   desktopManagedLibraryPathResolver: DesktopManagedLibraryPathResolver;
   desktopSettingsFile: DesktopSettingsFile;
+  getRunningGameId(): string | null;
   library: DesktopLibrary;
-  runnerProcessManager: RunnerProcessManager;
 }) {
   const collaborators: DesktopBackupCollaborators = {
     cheatSetFile: services.desktopCheatSetFile,
     getAppVersion: () => app.getVersion(),
-    getRunningGameId: () =>
-      services.runnerProcessManager.getStatusSnapshot().activeSession?.gameId ?? null,
+    getRunningGameId: services.getRunningGameId,
     library: services.library,
     pathResolver: services.desktopManagedLibraryPathResolver,
     progressService: new DesktopBackupProgressService(),

@@ -86,7 +86,6 @@ export function sanitizeImportedAudioVideoSettings(
       ...audio,
       ...(audio.outputDeviceId !== outputDeviceId && { outputDeviceId, outputDeviceLabel: null }),
     },
-    video: { ...defaults.video, ...settings.video },
     voice: {
       ...voice,
       ...(voice.inputDeviceId !== defaults.voice.inputDeviceId && {
