@@ -17,11 +17,21 @@ import { SettingsSample } from "./samples/SettingsSample.tsx";
 import { TitleBar } from "./samples/TitleBar.tsx";
 import { componentSections } from "./sections/index.ts";
 
-const samples: Record<string, { label: string; icon: ReactNode; screen: ReactNode }> = {
-  library: { label: "Library", icon: <LayoutGrid size={16} />, screen: <LibrarySample /> },
+interface Sample {
+  label: string;
+  icon: ReactNode;
+  screen: ReactNode;
+}
+
+const samples: Record<string, Sample> = {
   settings: { label: "Settings", icon: <Settings size={16} />, screen: <SettingsSample /> },
   lobby: { label: "Lobby", icon: <Users size={16} />, screen: <LobbySample /> },
   "pause-menu": { label: "Pause menu", icon: <Pause size={16} />, screen: <PauseMenuSample /> },
+};
+
+/** These are the application's own page. */
+const libraries: Record<string, Sample> = {
+  library: { label: "Library", icon: <LayoutGrid size={16} />, screen: <LibrarySample /> },
   "ten-thousand-games": {
     label: "10,000 games",
     icon: <Gamepad2 size={16} />,
@@ -31,8 +41,12 @@ const samples: Record<string, { label: string; icon: ReactNode; screen: ReactNod
 
 /** `#library` shows a sample screen; without a name all components are shown. */
 export function GalleryPage() {
-  useSmoothWheelScroll();
   const place = useSyncExternalStore(subscribeToPlace, () => location.hash.slice(1));
+  return libraries[place]?.screen ?? <KitPage place={place} />;
+}
+
+function KitPage({ place }: { place: string }) {
+  useSmoothWheelScroll();
   const sample = samples[place];
   if (sample) return sample.screen;
 
@@ -41,7 +55,7 @@ export function GalleryPage() {
       <AppBody>
         <Sidebar>
           <SidebarSection title="Sample screens">
-            {Object.entries(samples).map(([name, { label, icon }]) => (
+            {Object.entries({ ...libraries, ...samples }).map(([name, { label, icon }]) => (
               <NavItem key={name} icon={icon} label={label} onClick={() => goTo(name)} />
             ))}
           </SidebarSection>

@@ -3,7 +3,13 @@ import { Badge } from "../../ui-kit/index.ts";
 import { countDiscs, isNotPlayed } from "./library-game-presentation.ts";
 
 export function LibraryGameBadge({ game }: { game: LibraryGame }) {
-  if (countDiscs(game) > 1) return <Badge>{countDiscs(game)} DISC</Badge>;
-  if (isNotPlayed(game)) return <Badge variant="new">NEW</Badge>;
-  return game.coverAssetUrl === null ? <Badge>META</Badge> : null;
+  if (countDiscs(game) > 1) return <Badge aria-hidden="true">{countDiscs(game)} DISC</Badge>;
+  if (isNotPlayed(game)) {
+    return (
+      <Badge variant="new" aria-hidden="true">
+        NEW
+      </Badge>
+    );
+  }
+  return game.coverAssetUrl === null ? <Badge aria-hidden="true">META</Badge> : null;
 }

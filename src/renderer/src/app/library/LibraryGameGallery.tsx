@@ -36,27 +36,28 @@ const GameCard = memo(function GameCard(props: { game: LibraryGame; platformLabe
     libraryView.store,
     ({ hoveredLibraryGameTooltip }) => hoveredLibraryGameTooltip?.gameId === game.id,
   );
+  const playState = isNotPlayed(game) ? "NEW" : "PLAYED";
   const play = () => libraryView.playLibraryGame(game.id);
   return (
     <div className={styles.cardFrame} {...useHoverTooltip(game.id, "compact")}>
       <Card
         className={styles.card}
         aria-label={`Play ${game.title}`}
+        aria-description={`${platformLabel}, ${playState.toLowerCase()}`}
         art={<LibraryGameCoverArt game={game} />}
         artBackground={getArtBackground(game)}
         badge={<LibraryGameBadge game={game} />}
         title={<LibraryGameTitle title={game.title} active={isPointedAt} />}
         console={
-          <span className={styles.console}>
+          <span className={styles.console} aria-hidden="true">
             <PlatformIcon platformId={game.systemId} size="indicator" label={platformLabel} />
             <span className={styles.consoleLabel}>{platformLabel}</span>
           </span>
         }
         rating={
-          <>
-            <Star size={10} fill="currentColor" aria-hidden="true" />{" "}
-            {isNotPlayed(game) ? "NEW" : "PLAYED"}
-          </>
+          <span className={styles.rating} aria-hidden="true">
+            <Star size={10} fill="currentColor" /> {playState}
+          </span>
         }
         onClick={play}
         onPlay={play}

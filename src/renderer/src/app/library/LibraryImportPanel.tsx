@@ -48,12 +48,13 @@ function RefreshMetadataButton() {
     library.store,
     ({ importActive, metadataProgress }) => importActive || metadataProgress.phase !== "idle",
   );
+  const isConfigured = useDesktopHomeModel((model) => model.metadataConfigured);
   const libraryGames = useDesktopHomeModel(selectLibraryGames);
   const isAnyMissing = useMemo(
     () => libraryGames.some((game) => shouldRefreshLibraryGameMetadata(game)),
     [libraryGames],
   );
-  if (!isAnyMissing) return null;
+  if (!isConfigured || !isAnyMissing) return null;
   return (
     <Button size="md" disabled={isBusy} onClick={library.refreshMissingLibraryGameMetadata}>
       <RefreshCw size={14} aria-hidden="true" /> Refresh Metadata

@@ -153,7 +153,8 @@ export class Library {
       const { libraryGames } = await addImportedSourcePaths({ importedSourcePaths });
       if (listContentIds(libraryGames).some((id) => !knownIds.has(id))) return;
       showToast({
-        message: "The dropped files hold no game, or only games that your library already has.",
+        message:
+          "The dropped files hold no game, or only games that you have. Folders can be watched in Settings.",
         title: "No new games",
         tone: "warning",
       });
