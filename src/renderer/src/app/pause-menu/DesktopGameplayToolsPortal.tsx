@@ -1,18 +1,21 @@
-import { useCallback, useSyncExternalStore } from "react";
+import { useCallback, useState, useSyncExternalStore } from "react";
 import { createPortal } from "react-dom";
 import { useStore } from "zustand";
+import { classNames } from "../../ui-kit/index.ts";
 import { selectActiveSession } from "../player/frames/runner-status.ts";
 import { useApplication } from "../root/ApplicationContext.ts";
+import { hasFastGraphics } from "./has-fast-graphics.ts";
 import { InGamePauseMenu } from "./InGamePauseMenu.tsx";
 import styles from "./pause-menu.module.css";
 
 /** The pause menu over the running game, while there is reason to show it. */
 export function DesktopGameplayToolsPortal() {
   const isVisible = useIsPauseMenuVisible();
+  const [isBlurred] = useState(hasFastGraphics);
   const session = useStore(useApplication().runnerStatus.store, selectActiveSession);
   if (!isVisible || !session) return null;
   return createPortal(
-    <div className={styles.scene}>
+    <div className={classNames(styles.scene, isBlurred && styles.blurred)}>
       <InGamePauseMenu session={session} />
     </div>,
     document.body,
