@@ -26,6 +26,7 @@ function createAssignments() {
     }),
     getConnectedControllers: () =>
       ["0:Pad", "1:Pad"].map((id) => ({ id }) as ControllerDeviceDescriptor),
+    getControllerSettings: () => stored,
     showToast,
   });
   return { assignments, getStored: () => stored, saveControllerSettings, showToast };
@@ -35,14 +36,17 @@ test("changes made while another is stored are all kept, those of the sticks in 
   const { assignments, getStored, saveControllerSettings } = createAssignments();
   const { assignKeyboardBackup, assignPlayerController, setControllerAdvancedSettings } =
     assignments;
-  await Promise.all([
+  const changes = Promise.all([
     assignPlayerController(0, "1:Pad"),
     setControllerAdvancedSettings({ leftStickSensitivity: 0.9 }),
     setControllerAdvancedSettings({ leftStickSensitivity: 0.7 }),
     setControllerAdvancedSettings({ leftStickSensitivityLinked: false }),
     assignKeyboardBackup(1, true),
   ]);
+  const shownAtOnce = assignments.readSettings();
+  await changes;
   expect(saveControllerSettings).toHaveBeenCalledTimes(3);
+  expect(getStored()).toEqual(shownAtOnce);
   expect(getStored()).toMatchObject({
     advanced: { leftStickSensitivity: 0.7, leftStickSensitivityLinked: false },
     playerAssignments: [
@@ -52,7 +56,7 @@ test("changes made while another is stored are all kept, those of the sticks in 
       { primaryControllerId: null },
     ],
   });
-  expect(assignments.store.getState().advancedChanges).toEqual({});
+  expect(assignments.store.getState()).toEqual({ advancedChanges: {}, assignments: [] });
 });
 
 test("a stick's change that can't be stored is told and taken back, and the next one counts", async () => {
@@ -60,14 +64,14 @@ test("a stick's change that can't be stored is told and taken back, and the next
   saveControllerSettings.mockRejectedValueOnce(new Error("full"));
   vi.spyOn(console, "error").mockImplementationOnce(() => {});
   const failing = assignments.setControllerAdvancedSettings({ leftStickSensitivity: 0.5 });
-  expect(assignments.store.getState().advancedChanges).toEqual({ leftStickSensitivity: 0.5 });
+  expect(assignments.readSettings().advanced.leftStickSensitivity).toBe(0.5);
   await failing;
   expect(showToast).toHaveBeenCalledExactlyOnceWith({
     message: "Controller feel could not be saved.",
     title: "Controller update failed",
     tone: "danger",
   });
-  expect(assignments.store.getState().advancedChanges).toEqual({});
+  expect(assignments.readSettings().advanced.leftStickSensitivity).toBe(1);
   await assignments.setControllerAdvancedSettings({ leftStickVerticalSensitivity: 1.2 });
   expect(getStored()?.advanced).toMatchObject({
     leftStickSensitivity: 1,

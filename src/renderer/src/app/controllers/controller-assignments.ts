@@ -3,6 +3,7 @@ import {
   assignControllerToPlayerSlot,
   type ControllerAdvancedInputSettings,
   type ControllerDeviceId,
+  type DesktopControllerSettingsSnapshot,
   rememberControllers,
 } from "@retrovane/shared/input";
 import { createStore, type StoreApi } from "zustand/vanilla";
@@ -12,57 +13,73 @@ import type {
   ControllerSettingsChange,
 } from "./change-controller-settings.ts";
 import type { ControllerDeviceDescriptor } from "./controller-descriptor.ts";
+import { createFallbackControllerSettingsSnapshot } from "./controller-input-profile.ts";
 
 type AdvancedChanges = Partial<ControllerAdvancedInputSettings>;
+type Texts = Pick<DesktopToast, "message" | "title">;
+
+/** Everything that isn't stored yet. */
+interface ControllerAssignmentsState {
+  advancedChanges: AdvancedChanges;
+  assignments: readonly ControllerSettingsChange[];
+}
 
 export interface ControllerAssignmentsDependencies {
   changeControllerSettings: ChangeControllerSettings;
   getConnectedControllers(): readonly ControllerDeviceDescriptor[];
+  /** As they were read last. */
+  getControllerSettings(): DesktopControllerSettingsSnapshot | null;
   showToast: ShowToast;
 }
 
 /** Who plays with what, and how the sticks feel: changed while a game runs, and kept. */
 export class ControllerAssignments {
-  /** How the sticks are to feel, as far as that isn't stored yet. */
-  readonly store: StoreApi<{ advancedChanges: AdvancedChanges }> = createStore(() => ({
+  readonly store: StoreApi<ControllerAssignmentsState> = createStore(() => ({
     advancedChanges: {},
+    assignments: [],
   }));
   readonly #dependencies: ControllerAssignmentsDependencies;
-  #runningAdvancedSave: Promise<void> | undefined;
+  #runningAdvancedSave: Promise<unknown> | undefined;
   #nextAdvancedSave: Promise<void> | undefined;
 
   constructor(dependencies: ControllerAssignmentsDependencies) {
     this.#dependencies = dependencies;
   }
 
+  /** The settings as they are with all changes. */
+  readSettings(): DesktopControllerSettingsSnapshot {
+    const { advancedChanges, assignments } = this.store.getState();
+    const stored =
+      this.#dependencies.getControllerSettings() ?? createFallbackControllerSettingsSnapshot();
+    const settings = assignments.reduce((changed, change) => change(changed), stored);
+    return { ...settings, advanced: { ...settings.advanced, ...advancedChanges } };
+  }
+
   assignPlayerController = (playerIndex: number, controllerId: ControllerDeviceId) =>
-    this.#attempt("Controller update failed", "Controller assignment could not be saved.", {
-      change: (settings) => {
-        const remembered = rememberControllers(
-          settings,
-          this.#dependencies.getConnectedControllers(),
-        );
+    this.#assign(
+      (settings) => {
+        const controllers = this.#dependencies.getConnectedControllers();
+        const remembered = rememberControllers(settings, controllers);
         return assignControllerToPlayerSlot(remembered, controllerId, playerIndex);
       },
-      toast: {
-        message: `Player ${playerIndex + 1} input updated.`,
-        title: "Controller updated",
-        tone: "success",
+      { message: `Player ${playerIndex + 1} input updated.`, title: "Controller updated" },
+      {
+        message: "Controller assignment could not be saved.",
+        title: "Controller update failed",
       },
-    });
+    );
 
   assignKeyboardBackup = (playerIndex: number, enabled: boolean) =>
-    this.#attempt("Keyboard update failed", "Keyboard backup could not be saved.", {
-      change: (settings) =>
-        assignBackupToPlayerSlot(settings, "keyboard", enabled ? playerIndex : null),
-      toast: {
+    this.#assign(
+      (settings) => assignBackupToPlayerSlot(settings, "keyboard", enabled ? playerIndex : null),
+      {
         message: enabled
           ? `Keyboard backup moved to Player ${playerIndex + 1}.`
           : "Keyboard backup cleared.",
         title: "Keyboard backup updated",
-        tone: "success",
       },
-    });
+      { message: "Keyboard backup could not be saved.", title: "Keyboard update failed" },
+    );
 
   /** Changes made while another is stored are stored together after it. */
   setControllerAdvancedSettings = (changes: AdvancedChanges): Promise<void> => {
@@ -77,32 +94,31 @@ export class ControllerAssignments {
     await this.#runningAdvancedSave;
     this.#nextAdvancedSave = undefined;
     const { advancedChanges } = this.store.getState();
-    this.#runningAdvancedSave = this.#attempt(
-      "Controller update failed",
-      "Controller feel could not be saved.",
-      {
-        change: (settings) => ({
-          ...settings,
-          advanced: { ...settings.advanced, ...advancedChanges },
-        }),
-      },
+    this.#runningAdvancedSave = this.#change(
+      (settings) => ({ ...settings, advanced: { ...settings.advanced, ...advancedChanges } }),
+      { message: "Controller feel could not be saved.", title: "Controller update failed" },
     );
     await this.#runningAdvancedSave;
     if (!this.#nextAdvancedSave) this.store.setState({ advancedChanges: {} });
   }
 
-  async #attempt(
-    failureTitle: string,
-    failureMessage: string,
-    { change, toast }: { change: ControllerSettingsChange; toast?: DesktopToast },
-  ): Promise<void> {
-    const { changeControllerSettings, showToast } = this.#dependencies;
+  async #assign(change: ControllerSettingsChange, success: Texts, failure: Texts): Promise<void> {
+    this.store.setState(({ assignments }) => ({ assignments: [...assignments, change] }));
+    const isDone = await this.#change(change, failure);
+    this.store.setState(({ assignments }) => ({
+      assignments: assignments.filter((other) => other !== change),
+    }));
+    if (isDone) this.#dependencies.showToast({ ...success, tone: "success" });
+  }
+
+  async #change(change: ControllerSettingsChange, failure: Texts): Promise<boolean> {
     try {
-      await changeControllerSettings(change);
-      if (toast) showToast(toast);
+      await this.#dependencies.changeControllerSettings(change);
+      return true;
     } catch (error) {
-      console.error(failureMessage, error);
-      showToast({ message: failureMessage, title: failureTitle, tone: "danger" });
+      console.error(failure.message, error);
+      this.#dependencies.showToast({ ...failure, tone: "danger" });
+      return false;
     }
   }
 }

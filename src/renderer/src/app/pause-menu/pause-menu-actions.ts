@@ -87,7 +87,7 @@ export class PauseMenuActions {
       return;
     }
     if (!this.isMenuVisible()) return;
-    const { activePanelId, selectionIndex } = pauseMenu.store.getState();
+    const { activePanelId } = pauseMenu.store.getState();
     const isAsked = saveStates.store.getState().pendingOverwriteSlotId !== undefined;
     if (isPressed("back")) {
       if (isAsked) saveStates.cancelOverwriteSaveStateSlot();
@@ -103,7 +103,8 @@ export class PauseMenuActions {
       keys.find(([actionId]) => isPressed(actionId as MenuActionId))?.[1]();
     } else {
       const items = this.listItems();
-      const item = items[Math.min(selectionIndex, items.length - 1)];
+      pauseMenu.clampSelectionIndex(items.length);
+      const item = items[pauseMenu.store.getState().selectionIndex];
       if (isPressed("up")) pauseMenu.moveSelection(-1, items.length);
       else if (isPressed("down")) pauseMenu.moveSelection(1, items.length);
       else if (isPressed("confirm") && item) this.selectPauseMenuItem(item.id);

@@ -1,10 +1,11 @@
 import type { CheatSet } from "@retrovane/shared/cheats";
 import type { SaveStateSlot } from "@retrovane/shared/emulation";
 import type { MenuActionId } from "@retrovane/shared/input";
+import type { LibraryGameLaunchPreferencesUpdatePayload } from "@retrovane/shared/library";
 import { defaultDesktopAudioVideoSettingsSnapshot } from "@retrovane/shared/settings";
 import { act, cleanup, fireEvent, screen, within } from "@testing-library/react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { playingRunner, renderApp } from "../root/testing/render-app.tsx";
+import { idleRunner, playingRunner, renderApp } from "../root/testing/render-app.tsx";
 
 const slots = [
   { exists: true, slotId: "slot-1" },
@@ -32,6 +33,8 @@ const backEnd = {
   saveState: vi.fn(async () => {}),
   saveVideoSettings: vi.fn(async (video) => ({ ...defaults, video })),
   setInputState: vi.fn(async () => {}),
+  updateLibraryGameLaunchPreferences:
+    vi.fn<(payload: LibraryGameLaunchPreferencesUpdatePayload) => Promise<void>>(),
 };
 let page: ReturnType<typeof renderApp>;
 
@@ -69,6 +72,14 @@ test.each<{ keys: MenuActionId[][]; opens: boolean }>([
   expect(runState).toBe(it.opens ? "paused" : "running");
 });
 
+test("belongs to who opened it", async () => {
+  const origins = [{ controllerId: "1:Pad", playerIndex: 1 }];
+  const actions = [{ actionId: "toggleMenu" as const, origins, pressed: true }];
+  const { pauseMenu, pauseMenuActions } = page.application;
+  await act(async () => pauseMenuActions.dispatchPressedMenuActions({ actions, capturedAt: "" }));
+  expect(pauseMenu.store.getState().menuOwner).toEqual(origins[0]);
+});
+
 test("a game that something else paused shows the menu, and goes on from there", async () => {
   runState = "paused";
   await showRunState();
@@ -76,6 +87,13 @@ test("a game that something else paused shows the menu, and goes on from there",
   await press("confirm");
   expect(findMenu()).toBeNull();
   expect(runState).toBe("running");
+});
+
+test("is closed in the next game when its own has crashed", async () => {
+  await press("toggleMenu");
+  await page.tellRunnerStatus(idleRunner);
+  await page.tellRunnerStatus({ ...playingRunner, activeSession: { ...game, sessionId: "2" } });
+  expect(findMenu()).toBeNull();
 });
 
 test("a slow pause doesn't come after the end of its menu", async () => {
@@ -139,6 +157,17 @@ test("keeps the session's shader out of the settings", async () => {
     ...defaults.video,
     scaling: "integer",
   });
+});
+
+test("each press changes the game's graphics, also while the library takes its time", async () => {
+  backEnd.updateLibraryGameLaunchPreferences.mockReturnValue(new Promise(() => {}));
+  await press("toggleMenu");
+  act(() => page.application.pauseMenu.openPanel("video", 4));
+  await press("right", "right", "right");
+  const chosen = backEnd.updateLibraryGameLaunchPreferences.mock.calls.map(
+    ([{ launchPreferences }]) => launchPreferences.graphicsProfile,
+  );
+  expect(chosen).toEqual(["native", "balanced", "sharp"]);
 });
 
 test("an open list has the keys alone", async () => {

@@ -203,7 +203,11 @@ export function createApplication(desktop: RetrovaneDesktopApi) {
     }),
     getConnectedControllers: () => controllers.store.getState().connectedControllers,
   };
-  const controllerAssignments = new ControllerAssignments({ ...inControllers, showToast });
+  const controllerAssignments = new ControllerAssignments({
+    ...inControllers,
+    getControllerSettings: () => controllers.store.getState().controllerSettings,
+    showToast,
+  });
   const controllerSettings = new ControllerSettings({
     ...inControllers,
     loadControllerSettings: services.loadControllerSettings,

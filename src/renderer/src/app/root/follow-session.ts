@@ -9,6 +9,7 @@ export function followSession({
   gameplayInput,
   getActiveSession,
   intervalAutosave,
+  pauseMenu,
   pointerInput,
   runnerStatus,
   saveStates,
@@ -36,6 +37,7 @@ export function followSession({
       saveStates.resetForSessionChange();
       discControl.resetForSessionChange();
       cheats.resetForSessionChange();
+      pauseMenu.resetForSessionChange();
       temporaryCoreMappings.resetForSessionChange();
       frameRate.setSession(sessionId);
       pointerInput.clearPointerState();

@@ -1,7 +1,6 @@
 import type { ControllerAdvancedInputSettings } from "@retrovane/shared/input";
 import { useStore } from "zustand";
 import { Button } from "../../../ui-kit/index.ts";
-import { createFallbackControllerSettingsSnapshot } from "../../controllers/controller-input-profile.ts";
 import { normalizeSensitivity } from "../../gameplay-input/input-state-reader.ts";
 import { useApplication } from "../../root/ApplicationContext.ts";
 import type { PanelProps } from "../InGamePauseMenu.tsx";
@@ -16,11 +15,13 @@ import {
 import { TemporaryMapping } from "./TemporaryMapping.tsx";
 
 export function ControllersPanel({ session }: PanelProps) {
-  const { controllers, pauseMenu, room } = useApplication();
-  const state = useStore(controllers.store);
+  const { controllerAssignments, controllers, pauseMenu, room } = useApplication();
+  const { connectedControllers } = useStore(controllers.store);
+  useStore(controllerAssignments.store);
+  const settings = controllerAssignments.readSettings();
   const localPlayerIndex = useStore(room.store, (it) => it.localPlayerIndex);
-  const options = createControllerAssignmentOptions(state.connectedControllers);
-  const players = createPlayerRows(session.platformId, state);
+  const options = createControllerAssignmentOptions(connectedControllers);
+  const players = createPlayerRows(session.platformId, settings, connectedControllers);
   const selectedRow = useStore(pauseMenu.store, (it) => it.panelSelectionIndex);
   return (
     <InGamePanel
@@ -34,7 +35,7 @@ export function ControllersPanel({ session }: PanelProps) {
         ["B", "Back"],
       ]}
     >
-      <StickFeel />
+      <StickFeel advanced={settings.advanced} />
       <TemporaryMapping
         selectedPlayer={players[Math.min(selectedRow, players.length - 1)]}
         session={session}
@@ -99,17 +100,10 @@ function Player({ index, options, player }: PlayerProps) {
   );
 }
 
-function StickFeel() {
-  const { controllerAssignments, controllers } = useApplication();
-  const stored = useStore(controllers.store, ({ controllerSettings }) => controllerSettings);
-  const changes = useStore(controllerAssignments.store, ({ advancedChanges }) => advancedChanges);
-  const advanced: ControllerAdvancedInputSettings = {
-    ...(stored ?? createFallbackControllerSettingsSnapshot()).advanced,
-    ...changes,
-  };
+function StickFeel({ advanced }: { advanced: ControllerAdvancedInputSettings }) {
+  const { setControllerAdvancedSettings: set } = useApplication().controllerAssignments;
   const isLinked = advanced.leftStickSensitivityLinked !== false;
   const linked = normalizeSensitivity(advanced.leftStickSensitivity, 1);
-  const set = controllerAssignments.setControllerAdvancedSettings;
   const both = (value: number) => ({
     leftStickHorizontalSensitivity: value,
     leftStickVerticalSensitivity: value,

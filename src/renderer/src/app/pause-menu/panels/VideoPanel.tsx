@@ -11,6 +11,7 @@ export function VideoPanel({ session }: PanelProps) {
   useStore(audioVideo.settings.store);
   useStore(audioVideo.store);
   useStore(home.store);
+  useStore(panelActions.store);
   return (
     <InGamePanel
       eyebrow="Video"

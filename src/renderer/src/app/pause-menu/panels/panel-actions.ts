@@ -1,9 +1,11 @@
 import type { RunnerActiveSession, SaveStateSlot } from "@retrovane/shared/emulation";
 import type {
   LibraryGame,
+  LibraryGameLaunchPreferences,
   LibraryGameLaunchPreferencesUpdatePayload,
 } from "@retrovane/shared/library";
 import type { DesktopCoreGraphicsProfile, DesktopGameSpeed } from "@retrovane/shared/settings";
+import { createStore, type StoreApi } from "zustand/vanilla";
 import type { Cheats } from "../../session/cheats.ts";
 import type { DiscControl } from "../../session/disc-control.ts";
 import type { PlaybackSpeed } from "../../session/playback-speed.ts";
@@ -32,6 +34,9 @@ export interface PanelActionsDependencies {
 
 /** What the panels do, whether a key, a pad or the mouse asks for it. */
 export class PanelActions {
+  /** What the running game is to be launched with next, while that is being stored. */
+  readonly store: StoreApi<{ launchPreferences: LibraryGameLaunchPreferences | undefined }> =
+    createStore(() => ({ launchPreferences: undefined }));
   readonly #dependencies: PanelActionsDependencies;
 
   constructor(dependencies: PanelActionsDependencies) {
@@ -78,9 +83,11 @@ export class PanelActions {
 
   listVideoRows = (session: RunnerActiveSession): readonly VideoRow[] => {
     const { audioVideo, getLibraryGame } = this.#dependencies;
+    const { launchPreferences = getLibraryGame(session.gameId)?.launchPreferences } =
+      this.store.getState();
     return createVideoRows({
       audioVideo,
-      graphicsProfile: getLibraryGame(session.gameId)?.launchPreferences.graphicsProfile ?? null,
+      graphicsProfile: launchPreferences?.graphicsProfile ?? null,
       session,
       setCoreGraphicsProfile: this.#setCoreGraphicsProfile,
     });
@@ -93,17 +100,19 @@ export class PanelActions {
     const { getActiveSession, showToast, updateLibraryGameLaunchPreferences } = this.#dependencies;
     const libraryGameId = getActiveSession()?.gameId;
     if (!libraryGameId) return;
+    const launchPreferences = { graphicsProfile };
+    this.store.setState({ launchPreferences });
     try {
-      await updateLibraryGameLaunchPreferences({
-        launchPreferences: { graphicsProfile },
-        libraryGameId,
-      });
+      await updateLibraryGameLaunchPreferences({ launchPreferences, libraryGameId });
     } catch {
       showToast({
         message: "This game does not have a writable library entry for launch preferences.",
         title: "Graphics profile not saved",
         tone: "warning",
       });
+    }
+    if (this.store.getState().launchPreferences === launchPreferences) {
+      this.store.setState({ launchPreferences: undefined });
     }
   };
 

@@ -102,12 +102,13 @@ export function createPanelKeys(
       };
     },
     controllers() {
-      const state = controllers.store.getState();
-      const players = createPlayerRows(session.platformId, state);
+      const { connectedControllers } = controllers.store.getState();
+      const settings = controllerAssignments.readSettings();
+      const players = createPlayerRows(session.platformId, settings, connectedControllers);
       const player = players[Math.min(row, players.length - 1)];
       if (!player) return {};
       const { controllerId, hasKeyboard, playerIndex } = player;
-      const options = createControllerAssignmentOptions(state.connectedControllers);
+      const options = createControllerAssignmentOptions(connectedControllers);
       const change = (direction: 1 | -1) => () => {
         const nextId = resolveNextControllerAssignmentValue(controllerId, direction, options);
         if (nextId) controllerAssignments.assignPlayerController(playerIndex, nextId);

@@ -1,6 +1,7 @@
 import {
   type ControllerDeviceId,
   controllerPlayerIndexes,
+  type DesktopControllerSettingsSnapshot,
   findUniqueControllerDeviceIdMatch,
   rememberControllers,
 } from "@retrovane/shared/input";
@@ -9,10 +10,6 @@ import {
   type ControllerDeviceDescriptor,
   numberEqualLabels,
 } from "../../controllers/controller-descriptor.ts";
-import {
-  type ControllerInputProfileState,
-  createFallbackControllerSettingsSnapshot,
-} from "../../controllers/controller-input-profile.ts";
 
 export interface ControllerAssignmentOption {
   label: string;
@@ -64,12 +61,9 @@ export function createControllerAssignmentOptions(
 /** The players of a console with what they play with. */
 export function createPlayerRows(
   platformId: PlatformId,
-  {
-    connectedControllers,
-    controllerSettings,
-  }: Pick<ControllerInputProfileState, "connectedControllers" | "controllerSettings">,
+  settings: DesktopControllerSettingsSnapshot,
+  connectedControllers: readonly ControllerDeviceDescriptor[],
 ): PlayerRow[] {
-  const settings = controllerSettings ?? createFallbackControllerSettingsSnapshot();
   const { playerAssignments } = rememberControllers(settings, connectedControllers);
   return resolveControllerPlayerIndexesForPlatform(platformId).map((playerIndex) => {
     const slot = playerAssignments.find((it) => it.playerIndex === playerIndex);
