@@ -84,7 +84,9 @@ test("two equal pads change hands, and a stick feels as it is set", async () => 
   const [neutral, pause] = (await readRunnerCommands(logFilePath)).slice(-2);
   expect([neutral?.name, pause?.name]).toEqual(["setInputState", "pause"]);
 
-  await pressPad(1, "down", "down", "down", "south", "right");
+  await pressPad(1, "down", "down", "down", "south");
+  await see("Player 2 · Xbox Wireless Controller");
+  await pressPad(1, "right");
   await see("Player 1 input updated.");
   const { page } = application;
   const assignedIds = await page.evaluate(async () => {

@@ -69,6 +69,6 @@ export * from "./motion/presets.ts";
 export { useMotionPreset, useMotionTransition } from "./motion/useMotionTransition.ts";
 export { classNames } from "./utils/class-names.ts";
 export { clamp, positiveMax, toPercent } from "./utils/number.ts";
-export { isKeyTakenByLayer } from "./utils/open-layers.ts";
+export { isDialogOpen, isKeyTakenByLayer } from "./utils/open-layers.ts";
 export { returnFocus } from "./utils/return-focus.ts";
 export type * from "./vocabulary.ts";

@@ -39,6 +39,8 @@ export interface PauseMenuActionDependencies {
   getActiveSession(): RunnerActiveSession | undefined;
   /** What the open panel does with each key. */
   getPanelKeys(panelId: PauseMenuPanelId, session: RunnerActiveSession): PanelKeys;
+  /** A dialog over the menu may ask for the very buttons that steer the menu. */
+  isDialogOpen(): boolean;
   pauseMenu: PauseMenu;
   playbackSpeed: PlaybackSpeed;
   refreshControllerState(): Promise<void>;
@@ -76,7 +78,7 @@ export class PauseMenuActions {
   dispatchPressedMenuActions = ({ actions }: MenuInputState): void => {
     const { getActiveSession, getPanelKeys, pauseMenu, saveStates, showToast } = this.#dependencies;
     const session = getActiveSession();
-    if (!session) return;
+    if (!session || this.#dependencies.isDialogOpen()) return;
     const pressed = actions.filter((action) => action.pressed);
     const isPressed = (id: MenuActionId) => pressed.some(({ actionId }) => actionId === id);
 

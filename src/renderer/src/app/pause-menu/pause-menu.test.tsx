@@ -72,12 +72,16 @@ test.each<{ keys: MenuActionId[][]; opens: boolean }>([
   expect(runState).toBe(it.opens ? "paused" : "running");
 });
 
-test("belongs to who opened it", async () => {
+test("belongs to who opened it, and leaves the buttons alone that are being mapped", async () => {
   const origins = [{ controllerId: "1:Pad", playerIndex: 1 }];
   const actions = [{ actionId: "toggleMenu" as const, origins, pressed: true }];
   const { pauseMenu, pauseMenuActions } = page.application;
   await act(async () => pauseMenuActions.dispatchPressedMenuActions({ actions, capturedAt: "" }));
-  expect(pauseMenu.store.getState().menuOwner).toEqual(origins[0]);
+  act(() => pauseMenu.openPanel("controllers"));
+  screen.getByText("Player 2 · 1:Pad");
+  fireEvent.click(screen.getByText("Map for this game"));
+  await press("confirm", "back", "toggleMenu");
+  expect(screen.getByRole("dialog", { name: /Map Buttons/ })).toBeTruthy();
 });
 
 test("a game that something else paused shows the menu, and goes on from there", async () => {
@@ -221,6 +225,9 @@ test("the cheats shortcut opens the menu, and what the game refused is shown as 
   screen.getByText("No cheats saved");
 
   const lines = screen.getByLabelText<HTMLTextAreaElement>("Cheat lines");
+  lines.focus();
+  fireEvent.click(lines, { detail: 1 });
+  expect(document.activeElement).toBe(lines);
   fireEvent.change(lines, { target: { value: "010AC1D3" } });
   const cheatSet = { enabled: false, id: "1", lines: ["010AC1D3"], name: "Lives", type: "GB" };
   backEnd.saveManualCheatSet.mockRejectedValueOnce(new Error("The game refused the cheats."));

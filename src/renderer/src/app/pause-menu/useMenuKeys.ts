@@ -3,39 +3,38 @@ import { useApplication } from "../root/ApplicationContext.ts";
 
 /**
  * Arrows and Enter act on what is highlighted. A control that was reached with Tab has the keys until
- * the highlight moves or the mouse is used, a list while it is open.
+ * the highlight moves or the mouse is used, a list while it is open, a text field until it is left.
  */
 export function useMenuKeys() {
   const { pauseMenu } = useApplication();
   const ref = useRef<HTMLDivElement>(null);
 
-  useEffect(() => ref.current?.focus(), []); // Tab starts from here
-  useEffect(
-    () =>
-      pauseMenu.store.subscribe(() => {
-        const control = document.activeElement;
-        if (ref.current?.contains(control) && !findList(control)) letGo(control);
-      }),
-    [pauseMenu],
-  );
+  useEffect(() => {
+    ref.current?.focus(); // Tab starts from here
+    return pauseMenu.store.subscribe(() => {
+      if (!findList(document.activeElement)) letGo(ref.current);
+    });
+  }, [pauseMenu]);
 
   return {
     onClick({ detail, target }: MouseEvent) {
       const isOpening = findList(target)?.getAttribute("aria-expanded") === "false";
-      if (detail > 0 && !isOpening) letGo(document.activeElement);
+      if (detail > 0 && !isOpening) letGo(ref.current);
     },
     onKeyDown(event: KeyboardEvent) {
-      const { key, repeat, target } = event;
-      if (event.defaultPrevented) return;
-      if (target instanceof HTMLButtonElement && (key === "Enter" || key === " ")) {
+      const { currentTarget, key, repeat, target } = event;
+      const isInMenu = target instanceof HTMLElement && currentTarget.contains(target);
+      if (event.defaultPrevented || !isInMenu) return;
+      if (target.matches("button") && (key === "Enter" || key === " ")) {
         event.preventDefault();
         if (!repeat) target.click();
-      } else if (target instanceof HTMLInputElement && key === "Escape") {
-        letGo(target);
+      } else if (key === "Escape") {
+        target.blur();
       }
     },
     onKeyUp({ currentTarget }: KeyboardEvent) {
-      letGo(currentTarget.querySelector("[data-focus-returned]")); // by a list that has closed
+      const hasListClosed = document.activeElement?.hasAttribute("data-focus-returned");
+      if (hasListClosed) letGo(currentTarget);
     },
     ref,
     tabIndex: -1,
@@ -46,6 +45,8 @@ function findList(target: EventTarget | null): Element | null {
   return target instanceof Element ? target.closest("[role=combobox]") : null;
 }
 
-function letGo(control: Element | null): void {
-  if (control instanceof HTMLElement) control.blur();
+function letGo(menu: Element | null): void {
+  const control = document.activeElement;
+  const isField = control?.matches("input:not([type=range]), textarea");
+  if (control instanceof HTMLElement && menu?.contains(control) && !isField) control.blur();
 }

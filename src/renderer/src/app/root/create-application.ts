@@ -4,7 +4,7 @@ import {
   defaultDesktopAudioVideoSettingsSnapshot,
   desktopGameSpeeds,
 } from "@retrovane/shared/settings";
-import { isKeyTakenByLayer } from "../../ui-kit/index.ts";
+import { isDialogOpen, isKeyTakenByLayer } from "../../ui-kit/index.ts";
 import { ControllerSettings } from "../controller-settings/controller-settings.ts";
 import { createControllerSettingsChanger } from "../controllers/change-controller-settings.ts";
 import { ControllerAssignments } from "../controllers/controller-assignments.ts";
@@ -230,6 +230,7 @@ export function createApplication(desktop: RetrovaneDesktopApi) {
   const panelKeys = { ...inMenu, controllerAssignments, controllers, panelActions };
   const pauseMenuActions = new PauseMenuActions({
     ...inMenu,
+    isDialogOpen,
     getPanelKeys: (panelId, activeSession) => createPanelKeys(panelId, activeSession, panelKeys),
     refreshControllerState: controllers.refreshControllerState,
     screenshots,

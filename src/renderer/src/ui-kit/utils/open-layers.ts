@@ -21,6 +21,10 @@ export function isTopLayer(elementRef: Layer["elementRef"]): boolean {
   return findTopLayer()?.elementRef === elementRef;
 }
 
+export function isDialogOpen(): boolean {
+  return findTopLayer()?.elementRef.current?.matches("[aria-modal=true]") ?? false;
+}
+
 /** Whether a key was pressed in an open list, menu or dialog, which may have closed since. */
 export function isKeyTakenByLayer({ code }: KeyboardEvent): boolean {
   return keyOwners.has(code);
