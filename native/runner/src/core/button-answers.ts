@@ -1,6 +1,6 @@
 import { existsSync } from "node:fs";
 import path from "node:path";
-import koffi from "koffi";
+import koffi, { type LibraryHandle } from "koffi";
 import { Device } from "./core-interface.ts";
 import type { FrameInput } from "./loaded-core.ts";
 import { type Pointer, writeMemory } from "./native-memory.ts";
@@ -20,6 +20,8 @@ export class ButtonAnswers {
   readonly answer: Pointer;
   readonly ignore: Pointer;
   readonly #table: Pointer;
+  /** Held, since it would else be unloaded while a core calls it. */
+  readonly #library: LibraryHandle;
   readonly #answers = new Int16Array(ports * devices * indexes * ids.length);
 
   static open(folderPath = import.meta.dirname): ButtonAnswers | null {
@@ -28,10 +30,10 @@ export class ButtonAnswers {
   }
 
   private constructor(filePath: string) {
-    const library = koffi.load(filePath);
-    this.answer = library.symbol("answer");
-    this.ignore = library.symbol("ignore");
-    this.#table = library.symbol("answers");
+    this.#library = koffi.load(filePath);
+    this.answer = this.#library.symbol("answer");
+    this.ignore = this.#library.symbol("ignore");
+    this.#table = this.#library.symbol("answers");
   }
 
   write(input: FrameInput): void {
