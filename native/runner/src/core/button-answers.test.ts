@@ -1,6 +1,8 @@
 import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import path from "node:path";
+import { setFlagsFromString } from "node:v8";
+import { runInNewContext } from "node:vm";
 import koffi from "koffi";
 import { expect, onTestFinished, test } from "vitest";
 import { compileButtonAnswers } from "../../build.ts";
@@ -8,12 +10,17 @@ import { holdButtons } from "../../test-support/runner-process.ts";
 import { createFrameInput } from "../session/player-input.ts";
 import { ButtonAnswers } from "./button-answers.ts";
 
+setFlagsFromString("--expose-gc");
+const collectGarbage: () => void = runInNewContext("gc");
+
 test("cores hear on their own thread what they would hear on ours", async () => {
   const folder = await mkdtemp(path.join(tmpdir(), "retrovane-buttons-"));
   onTestFinished(() => rm(folder, { force: true, recursive: true }));
   await compileButtonAnswers(folder);
   const buttons = ButtonAnswers.open(folder);
   if (!buttons) throw new Error("No compiler");
+  collectGarbage();
+  await new Promise(setImmediate); // what isn't held any more is unloaded
   const question = koffi.proto("int16 Question(uint port, uint device, uint index, uint id)");
 
   const state = holdButtons(["a", "up", "r3", "l2"], [], ["b"], ["start", "cLeft"]);

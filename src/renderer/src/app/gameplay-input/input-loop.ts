@@ -170,7 +170,9 @@ export class InputLoop {
       connected.map(this.#dependencies.padCapture.holdBack),
       this.#reader.listMenuChords(),
     );
-    return this.#seats.map((id) => pads.find(({ deviceId }) => deviceId === id));
+    return this.#seats
+      .slice(0, this.#context.inputMappingProfile.maxControllers)
+      .map((id) => pads.find(({ deviceId }) => deviceId === id));
   }
 
   /** What a player's buttons mean depends on the pad that they hold. */
