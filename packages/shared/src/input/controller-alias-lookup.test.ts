@@ -38,6 +38,12 @@ test("a pad's label outweighs the operating system, which outweighs the order", 
   expect(find(null)?.platform).toBe("Windows");
 });
 
+test("of pads that share their numbers the one with the most similar name is meant", () => {
+  const controllerId = "0:Xbox 360 Controller (STANDARD GAMEPAD Vendor: 045e Product: 028e)";
+  const entry = resolveControllerAliasEntry({ controllerId, preferredPlatform: "Linux" });
+  expect(entry?.name).toBe("Microsoft X-Box 360 pad");
+});
+
 test("a pad's name becomes a GUID of its first 11 bytes", () => {
   expect(createSdlNameGuidCandidates("Pad", "usb")).toEqual(["03000000506164000000000000000000"]);
   expect(createSdlNameGuidCandidates("Pädagogische Konsole", "virtual")).toEqual([

@@ -66,14 +66,20 @@ function createControllerAliasLookupName(id: string): string {
   return id.replace(standardGamepadMarker, " ").replace(/\s+/g, " ").trim();
 }
 
-/** A matching name outweighs a matching platform; of equals the first one wins. */
+/**
+ * A matching name outweighs a matching platform, and that a few words in common: makers share
+ * hardware numbers. Of equals the first one wins.
+ */
 function selectPreferredEntry(
   entries: ControllerAliasEntry[],
   platform: string | null,
   name: string,
 ): ControllerAliasEntry | null {
-  const score = (entry: ControllerAliasEntry) =>
-    (entry.normalizedName === name ? 100 : 0) + (entry.platform === platform ? 20 : 0);
+  const words = new Set(name.split(" "));
+  const score = ({ normalizedName, platform: entryPlatform }: ControllerAliasEntry) =>
+    (normalizedName === name ? 100 : 0) +
+    (entryPlatform === platform ? 20 : 0) +
+    normalizedName.split(" ").filter((word) => words.has(word)).length;
   return entries.reduce<ControllerAliasEntry | null>(
     (best, entry) => (best && score(best) >= score(entry) ? best : entry),
     null,

@@ -1,6 +1,7 @@
 import { type ControllerDeviceId, keySource } from "@retrovane/shared/input";
 import { useEffect, useEffectEvent } from "react";
 import { readConnectedPads } from "../../gameplay-input/gamepads.ts";
+import { inputPollingIntervalMs } from "../../gameplay-input/input-loop.ts";
 import { useApplication } from "../../root/ApplicationContext.ts";
 import { type CapturedInput, findPads, NewInputs } from "./new-inputs.ts";
 
@@ -37,12 +38,12 @@ export function useInputCapture({
     if (!isActive) return;
     const readPads = () => findPads(readConnectedPads(), controllerId);
     const newInputs = new NewInputs(readPads());
-    let frame = requestAnimationFrame(function poll() {
-      frame = requestAnimationFrame(poll);
+    // Not with each frame: a window that draws slowly would miss short presses.
+    const timer = setInterval(() => {
       const input = newInputs.read(readPads());
       if (input) tell(input);
-    });
-    return () => cancelAnimationFrame(frame);
+    }, inputPollingIntervalMs);
+    return () => clearInterval(timer);
   }, [controllerId, isActive]);
 
   useEffect(() => {

@@ -37,14 +37,15 @@ export function ControllerMacroOverlay({ macro: stored, mode }: ControllerMacroO
   );
   const { delayMs, maxSteps, steps, timingPresetId, title } = macro;
   const isFull = steps.length >= maxSteps;
-  const change = (changes: Partial<ControllerMacro>) => setMacro({ ...macro, ...changes });
+  const change = (changes: Partial<ControllerMacro>) =>
+    setMacro((current) => ({ ...current, ...changes }));
 
   const record = ({ controllerId, source }: CapturedInput) => {
     const controlId = resolveControllerControlId(settings, controllerId, source);
     if (!controlId || controlId === "menu") {
       setMessage("That input is not mapped to a gameplay button.");
     } else if (!isFull) {
-      change({ steps: [...steps, { controlId }] });
+      setMacro((current) => ({ ...current, steps: [...current.steps, { controlId }] }));
       setMessage(`${createControllerControlLabel(controlId)} added.`);
     }
   };

@@ -7,6 +7,7 @@ import { BatteryMedium, Bluetooth, Gamepad2, Radio, ScanLine, Trash2 } from "luc
 import { type ComponentProps, useEffect, useState } from "react";
 import { Badge, Button, Select, StatusDot } from "../../../ui-kit/index.ts";
 import { readConnectedPads } from "../../gameplay-input/gamepads.ts";
+import { inputPollingIntervalMs } from "../../gameplay-input/input-loop.ts";
 import { useApplication } from "../../root/ApplicationContext.ts";
 import { findPads, listHeldInputs } from "../capture/new-inputs.ts";
 import { useInputCapture, usePadCapture } from "../capture/useInputCapture.ts";
@@ -177,14 +178,13 @@ function useInputTest(
   });
   useEffect(() => {
     if (!isActive || isKeyboard) return;
-    let frame = requestAnimationFrame(function poll() {
-      frame = requestAnimationFrame(poll);
+    const timer = setInterval(() => {
       const held = listHeldInputs(findPads(readConnectedPads(), controllerId));
       const labels = held
         .slice(0, shownHeldInputCount)
         .map(({ source }) => createCapturedControllerInputLabel(source));
       if (labels.length > 0) show(labels.join(" + "));
-    });
-    return () => cancelAnimationFrame(frame);
+    }, inputPollingIntervalMs);
+    return () => clearInterval(timer);
   }, [controllerId, isActive, isKeyboard, show]);
 }
