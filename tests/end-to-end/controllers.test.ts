@@ -7,6 +7,7 @@ import { afterEach, beforeEach, expect, test } from "vitest";
 import { createProfileRoot, RunningApplication, removeFolder } from "../application.ts";
 import {
   chooseGame,
+  chooseOption,
   closeGame,
   pressButton,
   readRunnerCommands,
@@ -34,13 +35,12 @@ beforeEach(async () => {
   const filePath = path.join(folder, "paper moon.gb");
   await writeFile(filePath, Buffer.alloc(4096));
   await start();
-  await application.page.evaluate(
-    (importedSourcePath) =>
-      window.retrovaneDesktop.addImportedSourcePaths({
-        importedSourcePaths: [importedSourcePath],
-      }),
-    filePath,
-  );
+  await application.page.evaluate(async (importedSourcePath) => {
+    const desktop = window.retrovaneDesktop;
+    const { gameplay } = await desktop.getAppSettings();
+    await desktop.saveGameplaySettings({ ...gameplay, autosaveEnabled: false });
+    await desktop.addImportedSourcePaths({ importedSourcePaths: [importedSourcePath] });
+  }, filePath);
 });
 
 afterEach(async (context) => {
@@ -66,7 +66,7 @@ test("a profile and a console's mapping made by pressing buttons count in the ne
   await pressInEditor("Cancel");
 
   await pressButton(application.page, "Overview");
-  await choose(`${xboxName} profile`, "Swapped");
+  await chooseOption(application.page, `${xboxName} profile`, "Swapped");
   await waitForStatus("Saved");
 
   await closeSettings();
@@ -89,8 +89,8 @@ test("three recorded steps run after Menu is let go", async () => {
 
   await pressButton(application.page, "Shortcuts");
   await pressButton(application.page, "Create Shortcut");
-  await choose("Action", "Run Macro");
-  await choose("Controller shortcut", "Right Stick Click");
+  await chooseOption(application.page, "Action", "Run Macro");
+  await chooseOption(application.page, "Controller shortcut", "Right Stick Click");
   await pressInEditor("Save Shortcut");
   await waitForText("Run Combo");
   await waitForStatus("Saved");
@@ -131,8 +131,8 @@ test("a pad made Player 1's trades places with theirs and keeps its profile", as
   await pads.plugIn(0, own);
   await pads.plugIn(1, xbox360);
   await openControllers("Overview");
-  await choose(`${xboxName} profile`, "Standard Gamepad");
-  await choose(`${xboxName} player assignment`, "Player 1");
+  await chooseOption(application.page, `${xboxName} profile`, "Standard Gamepad");
+  await chooseOption(application.page, `${xboxName} player assignment`, "Player 1");
   await waitForStatus("Saved");
   expect(await readShown(`${xboxName} profile`)).toBe("Standard Gamepad");
   await closeSettings();
@@ -150,16 +150,16 @@ test("what can't be stored is kept until it can", async () => {
     "retrovane-desktop-settings.json",
   );
   await openControllers("Advanced");
-  await choose("Stick deadzone", "Forgiving - 0.25");
+  await chooseOption(application.page, "Stick deadzone", "Forgiving - 0.25");
   await waitForStatus("Saved");
   await rename(settingsPath, `${settingsPath}.away`);
   await mkdir(settingsPath);
-  await choose("Stick deadzone", "Tight - 0.12");
+  await chooseOption(application.page, "Stick deadzone", "Tight - 0.12");
   await waitForStatus("Save failed - retrying");
   await waitForStatus("Save failed");
   await rm(settingsPath, { recursive: true });
   await rename(`${settingsPath}.away`, settingsPath);
-  await choose("Stick direction sensitivity", "Firm - 0.65");
+  await chooseOption(application.page, "Stick direction sensitivity", "Firm - 0.65");
   await waitForStatus("Saved");
   const stored = JSON.parse(await readFile(settingsPath, "utf8"));
   expect(stored.controllerSettings.advanced).toMatchObject({ axisThreshold: 0.65, deadzone: 0.12 });
@@ -174,7 +174,10 @@ test("a button remapped in the pause menu means something else until the game cl
   await skipTo("A");
   await capture("start", "Select");
   await pressInEditor("Cancel");
-  await pads.press(0, "home");
+  await pads.hold(0, ["home"]);
+  await delay(500); // the page draws slowly while the editor goes
+  await pads.hold(0, []);
+  await application.page.waitForSelector("[aria-label='In-game menu']", { hidden: true });
   await pads.hold(0, ["start"]);
   await expect.poll(readHeldButtons).toEqual(["a start", "", "", ""]);
   await pads.hold(0, []);
@@ -246,12 +249,6 @@ async function capture(button: PadButton, nextControl: string): Promise<void> {
     {},
     nextControl,
   );
-}
-
-async function choose(select: string, option: string): Promise<void> {
-  const { page } = application;
-  await page.locator(`[role=combobox][aria-label="${select}"]`).click();
-  await page.locator(`::-p-xpath(//*[@role="option"][normalize-space()="${option}"])`).click();
 }
 
 function readShown(select: string): Promise<string | null> {

@@ -5,7 +5,14 @@ import type { LoadRomPayload, RunnerCommandEnvelope } from "@retrovane/shared/em
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { createProfileRoot, RunningApplication, removeFolder } from "../application.ts";
 import { writeTestGame } from "../fixtures/games/build.ts";
-import { chooseGame, closeGame, pressButton, waitForSession, withFakeRunner } from "./playing.ts";
+import {
+  chooseGame,
+  chooseOption,
+  closeGame,
+  pressButton,
+  waitForSession,
+  withFakeRunner,
+} from "./playing.ts";
 import { keepScreenshotOfFailure } from "./screenshots.ts";
 
 const coverPath = path.join(import.meta.dirname, "..", "..", "build", "icon.png");
@@ -45,12 +52,6 @@ async function openSettings(title: string): Promise<void> {
   await application.page.waitForSelector("[role='dialog'] [aria-label='ROM title']");
 }
 
-async function choose(list: string, option: string): Promise<void> {
-  await pressButton(application.page, list);
-  const choice = `//*[@role="option"][normalize-space()="${option}"]`;
-  await application.page.locator(`::-p-xpath(${choice})`).click();
-}
-
 const readGame = () =>
   application.page.evaluate(async () => {
     const { libraryGames } = await window.retrovaneDesktop.getLibrarySnapshot();
@@ -79,9 +80,9 @@ test("keeps a new title, and a cover that arrives behind the open dialog", async
   await waitForDialogs(0);
 
   await openSettings("Moss Kingdom");
-  await choose("Console", "Nintendo 64");
+  await chooseOption(application.page, "Console", "Nintendo 64");
   await page.waitForSelector("::-p-text(System saved.)");
-  await choose("3D graphics override", "Sharp");
+  await chooseOption(application.page, "3D graphics override", "Sharp");
   await page.waitForSelector("::-p-text(This game launches with Sharp)");
   await pressButton(page, "Puzzle");
   await pressButton(page, "Save Changes");

@@ -37,6 +37,12 @@ export async function pressButton(page: Page, name: string): Promise<void> {
   await page.locator(`::-p-xpath(${button})`).click();
 }
 
+/** Opens a list by its name, and chooses. */
+export async function chooseOption(page: Page, list: string, option: string): Promise<void> {
+  await page.locator(`[role="combobox"][aria-label="${list}"]`).click();
+  await page.locator(`::-p-xpath(//*[@role="option"][normalize-space()="${option}"])`).click();
+}
+
 /** The buttons over a game show while the mouse moves. */
 export async function pressOverGame(page: Page, name: string): Promise<void> {
   await page.mouse.move(300, 300);

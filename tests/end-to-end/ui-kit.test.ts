@@ -1,22 +1,9 @@
-import { readFileSync } from "node:fs";
-import { createRequire } from "node:module";
 import { findBrowser } from "@retrovane/chromium-shell/find-browser";
-import type axe from "axe-core";
 import type { Browser, ElementHandle, Page } from "puppeteer-core";
 import puppeteer from "puppeteer-core";
 import { afterAll, afterEach, beforeAll, describe, expect, test } from "vitest";
 import { serveBuiltGallery } from "../../scripts/built-gallery.ts";
-
-declare global {
-  interface Window {
-    axe: typeof axe;
-  }
-}
-
-const axeSource = readFileSync(
-  createRequire(import.meta.url).resolve("axe-core/axe.min.js"),
-  "utf8",
-);
+import { findAccessibilityFaults } from "./accessibility.ts";
 
 let gallery: Awaited<ReturnType<typeof serveBuiltGallery>>;
 let browser: Browser;
@@ -430,18 +417,7 @@ test("a long list that gets shorter while its end is in view shows its new end",
 });
 
 describe("an accessibility check finds nothing serious", () => {
-  async function check(): Promise<void> {
-    await page.evaluate(axeSource);
-    const findings = await page.evaluate(async () => {
-      // A card is named by its game's title, without all that it shows beside it.
-      const rules = { "label-content-name-mismatch": { enabled: false } };
-      const { violations } = await window.axe.run({ rules });
-      return violations
-        .filter(({ impact }) => impact === "serious" || impact === "critical")
-        .map(({ id, nodes }) => `${id}: ${nodes.map(({ html }) => html).join("\n")}`);
-    });
-    expect(findings).toEqual([]);
-  }
+  const check = async () => expect(await findAccessibilityFaults(page)).toEqual([]);
 
   test.each(["", "library", "settings", "lobby", "pause-menu"])(
     "on screen '%s'",

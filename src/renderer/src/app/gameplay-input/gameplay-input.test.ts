@@ -7,12 +7,13 @@ import {
   defaultDesktopInputMappingProfile,
   nintendo64DesktopInputMappingProfile,
 } from "./default-input-mappings.ts";
-import { readPressedButtonIds } from "./emulator-input-state.ts";
+import { createNeutralEmulatorInputState, readPressedButtonIds } from "./emulator-input-state.ts";
 import type { Pad } from "./gamepads.ts";
 import { GameplayInput } from "./gameplay-input.ts";
 import type { MenuInputState } from "./input-state-reader.ts";
 import { PadCapture } from "./pad-capture.ts";
 import { PointerInput } from "./pointer-input.ts";
+import { MacroPlayback, type RuntimeMacro } from "./runtime-macros.ts";
 
 const tickMs = 1000 / 120;
 const [south, east, select, start] = [0, 1, 8, 9];
@@ -310,6 +311,19 @@ test("a macro started with Menu begins when Menu is released, in its own time", 
   for (const [index, at] of [0, 174, 348].entries()) {
     expect(Math.abs((presses[index]?.[0] ?? -100) - at)).toBeLessThanOrEqual(10);
   }
+});
+
+test("a macro leaves no button out when the page stands still for a while", () => {
+  const playback = new MacroPlayback();
+  const macro = { buttonIds: ["a", "b", "x"], delayMs: 140, holdMs: 34 };
+  playback.start(macro as unknown as RuntimeMacro);
+  const read = () =>
+    readPressedButtonIds(playback.apply(createNeutralEmulatorInputState()).buttons);
+  const pressed = [0, 20, 290, 20, 30, 100, 90, 10, 200].map((ms) => {
+    vi.advanceTimersByTime(ms);
+    return read().join();
+  });
+  expect(pressed).toEqual(["a", "a", "b", "b", "", "", "x", "x", ""]);
 });
 
 describe("pads with stored places", () => {

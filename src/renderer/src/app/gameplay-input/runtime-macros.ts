@@ -84,10 +84,12 @@ function appliesTo(
 export class MacroPlayback {
   #macro: RuntimeMacro | undefined;
   #startedAt: number | undefined;
+  #pressedCount = 0;
 
   start(macro: RuntimeMacro): void {
     this.#macro = macro;
     this.#startedAt = undefined;
+    this.#pressedCount = 0;
   }
 
   cancel(): void {
@@ -108,11 +110,22 @@ export class MacroPlayback {
   #readButton(): EmulatorButtonId | undefined {
     if (!this.#macro) return undefined;
     const { buttonIds, delayMs, holdMs } = this.#macro;
-    this.#startedAt ??= performance.now();
-    const elapsedMs = performance.now() - this.#startedAt;
     const stepMs = holdMs + delayMs;
+    const now = performance.now();
+    this.#startedAt ??= now;
+    // A page that stood still for a while goes on where it was: no button is left out.
+    const isNextMissed = now - this.#startedAt > this.#pressedCount * stepMs + holdMs;
+    if (isNextMissed && this.#pressedCount < buttonIds.length) {
+      this.#startedAt = now - this.#pressedCount * stepMs;
+    }
+    const elapsedMs = now - this.#startedAt;
     const step = Math.floor(elapsedMs / stepMs);
-    if (step >= buttonIds.length) this.cancel();
-    return elapsedMs - step * stepMs <= holdMs ? buttonIds[step] : undefined;
+    if (elapsedMs - step * stepMs > holdMs) return undefined;
+    if (step >= buttonIds.length) {
+      this.cancel();
+      return undefined;
+    }
+    this.#pressedCount = step + 1;
+    return buttonIds[step];
   }
 }

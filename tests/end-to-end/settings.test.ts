@@ -1,0 +1,189 @@
+import { mkdir, mkdtemp, readFile, rename, rm, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import path from "node:path";
+import { type LocalServices, startLocalServices } from "@retrovane/local-services";
+import type { RunnerCommands } from "@retrovane/shared/emulation";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { createProfileRoot, RunningApplication, removeFolder } from "../application.ts";
+import { writeTestGame } from "../fixtures/games/build.ts";
+import { findAccessibilityFaults } from "./accessibility.ts";
+import {
+  chooseGame,
+  chooseOption,
+  pressButton,
+  readRunnerCommands,
+  waitForSession,
+  withFakeRunner,
+} from "./playing.ts";
+import { keepScreenshotOfFailure } from "./screenshots.ts";
+
+let application: RunningApplication;
+let services: LocalServices;
+let profileRoot: string;
+let folder: string;
+let logFilePath: string;
+
+beforeEach(async () => {
+  profileRoot = await createProfileRoot();
+  folder = await mkdtemp(path.join(tmpdir(), "retrovane-games-"));
+  logFilePath = path.join(folder, "commands.log");
+  services = await startLocalServices();
+  await start();
+});
+
+afterEach(async (context) => {
+  await keepScreenshotOfFailure(context, application.page);
+  await application.stop();
+  await services.stop();
+  await Promise.all([removeFolder(profileRoot), removeFolder(folder)]);
+});
+
+test("every page can be used with a screen reader, in the smallest window", async () => {
+  const { page } = application;
+  await page.setViewport({ height: 720, width: 1080 });
+  await pressButton(page, "Settings");
+  const pageNames = await page.$$eval('nav[aria-label="Settings"] button', (buttons) =>
+    buttons.map(({ textContent }) => textContent ?? ""),
+  );
+  expect(pageNames.length).toBeGreaterThan(8);
+  for (const [index, name] of pageNames.entries()) {
+    await page.evaluate((position) => {
+      const buttons = document.querySelectorAll<HTMLElement>('nav[aria-label="Settings"] button');
+      buttons[position]?.click();
+    }, index);
+    await page.waitForSelector('[aria-modal="true"] [role="switch"], [aria-modal="true"] section');
+    expect([name, ...(await findAccessibilityFaults(page))]).toEqual([name]);
+  }
+});
+
+test("what is changed over a game that is starting reaches it, and is kept", async () => {
+  const { page } = application;
+  await importGame();
+  await chooseGame(page, "game boy [delay loadRom 2000]");
+  await openSettings("Audio & Video");
+  await waitForSession(page);
+  await page.locator('[aria-label="Start muted"]').click();
+  await chooseOption(page, "Default voice mode", "Push to talk");
+  await page.focus('input[aria-label="Emulator volume"]');
+  for (let step = 0; step < 10; step++) await page.keyboard.press("ArrowLeft");
+  const expected = { emulatorVolume: 90, startMuted: true };
+  const readStored = () =>
+    page.evaluate(async () => (await window.retrovaneDesktop.getAudioVideoSettings()).audio);
+  const readSent = async () => {
+    const sent = (await readRunnerCommands(logFilePath)).findLast(
+      ({ name }) => name === "setAudioSettings",
+    );
+    return (sent?.payload as RunnerCommands["setAudioSettings"]["payload"] | undefined)
+      ?.audioSettings;
+  };
+  await expect.poll(readStored).toMatchObject(expected);
+  await expect.poll(readSent).toMatchObject(expected);
+});
+
+test("a choice that can't be stored is told, also after the dialog was closed", async () => {
+  const { page } = application;
+  const settingsPath = path.join(
+    application.profileFolder,
+    "user-data",
+    "retrovane-desktop-settings.json",
+  );
+  await openSettings("Clips");
+  await page.locator('[aria-label="Enable replay buffer"]').click();
+  await expect.poll(() => readFile(settingsPath, "utf8")).toContain('"replayBufferEnabled": true');
+  await rename(settingsPath, `${settingsPath}.away`);
+  await mkdir(settingsPath);
+  await page.locator('[aria-label="Enable replay buffer"]').click();
+  await pressButton(page, "Done");
+  await page.waitForSelector("::-p-text(Not saved)");
+  await rm(settingsPath, { recursive: true });
+  await rename(`${settingsPath}.away`, settingsPath);
+});
+
+test("a gamer tag that is taken says so, and a free one is still there after a restart", async () => {
+  const { page } = application;
+  await openSettings("Multiplayer");
+  await claimTag("MossKnight");
+  await page.waitForSelector("::-p-text(Claimed)");
+
+  const otherRoot = await createProfileRoot();
+  const other = await RunningApplication.start({
+    environment: services.environment,
+    profileRoot: otherRoot,
+  });
+  try {
+    await pressButton(other.page, "Settings");
+    await other.page.locator('nav[aria-label="Settings"] ::-p-text(Multiplayer)').click();
+    await other.page.locator('input[aria-label="Gamer tag"]').fill("mossknight");
+    await other.page.keyboard.press("Enter");
+    const reason = await other.page.waitForSelector("[role=alert]");
+    expect(await reason?.evaluate(({ textContent }) => textContent)).toMatch(/taken/i);
+  } finally {
+    await other.stop();
+    await removeFolder(otherRoot);
+  }
+
+  await application.stop();
+  await start();
+  await openSettings("Multiplayer");
+  await application.page.waitForFunction(
+    () => document.querySelector<HTMLInputElement>('[aria-label="Gamer tag"]')?.value !== "",
+  );
+  await application.page.waitForSelector("::-p-text(Claimed)");
+});
+
+test("the games of a new watch folder come, and so do those that are put there later", async () => {
+  const { page } = application;
+  const watched = path.join(folder, "watched");
+  await mkdir(watched);
+  await writeTestGame("game-boy.gb", watched);
+  await writeFile(path.join(folder, "answers.json"), JSON.stringify([[], [watched]]));
+  await openSettings("Library");
+  await pressButton(page, "Choose Folder"); // and cancels
+  await page.waitForSelector("::-p-text(Choose Folder)");
+  expect(await page.$("[role=alert]")).toBeNull();
+  await pressButton(page, "Choose Folder");
+  await page.waitForSelector(`::-p-text(${watched})`);
+  await expect.poll(countGames, { timeout: 30_000 }).toBe(1);
+  await writeTestGame("nes.nes", watched);
+  await expect.poll(countGames, { timeout: 60_000 }).toBe(2);
+});
+
+async function start(): Promise<void> {
+  application = await RunningApplication.start({
+    environment: {
+      ...services.environment,
+      ...withFakeRunner(`[log ${logFilePath}]`),
+      RETROVANE_DIALOG_ANSWERS: path.join(folder, "answers.json"),
+    },
+    profileRoot,
+  });
+}
+
+async function openSettings(pageName: string): Promise<void> {
+  const { page } = application;
+  await pressButton(page, "Settings");
+  await page.locator(`nav[aria-label="Settings"] ::-p-text(${pageName})`).click();
+}
+
+async function claimTag(tag: string): Promise<void> {
+  await application.page.locator('input[aria-label="Gamer tag"]').fill(tag);
+  await application.page.keyboard.press("Enter");
+}
+
+/** The fake runner takes its time over a game with this name. */
+async function importGame(): Promise<void> {
+  const filePath = await writeTestGame("game-boy.gb", folder);
+  const slowPath = path.join(folder, "game boy [delay loadRom 2000].gb");
+  await rename(filePath, slowPath);
+  await application.page.evaluate(
+    (importedSourcePath) =>
+      window.retrovaneDesktop.addImportedSourcePaths({ importedSourcePaths: [importedSourcePath] }),
+    slowPath,
+  );
+}
+
+function countGames(): Promise<number> {
+  return application.page.evaluate(
+    async () => (await window.retrovaneDesktop.getLibrarySnapshot()).libraryGames.length,
+  );
+}
