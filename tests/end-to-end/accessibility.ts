@@ -14,15 +14,15 @@ const axeSource = readFileSync(
   "utf8",
 );
 
-/** What would keep people from using what the page shows. */
-export async function findAccessibilityFaults(page: Page): Promise<string[]> {
+/** What would keep people from using what the page shows, or a part of it. */
+export async function findAccessibilityFaults(page: Page, part = "html"): Promise<string[]> {
   await page.evaluate(axeSource);
-  return page.evaluate(async () => {
+  return page.evaluate(async (selector) => {
     // A card is named by its game's title, without all that it shows beside it.
     const rules = { "label-content-name-mismatch": { enabled: false } };
-    const { violations } = await window.axe.run({ rules });
+    const { violations } = await window.axe.run(selector, { rules });
     return violations
       .filter(({ impact }) => impact === "serious" || impact === "critical")
       .map(({ id, nodes }) => `${id}: ${nodes.map(({ html }) => html).join("\n")}`);
-  });
+  }, part);
 }

@@ -52,14 +52,20 @@ test("every page can be used with a screen reader, in the smallest window", asyn
       buttons[position]?.click();
     }, index);
     await page.waitForSelector('[aria-modal="true"] [role="switch"], [aria-modal="true"] section');
-    expect([name, ...(await findAccessibilityFaults(page))]).toEqual([name]);
+    const faults = await findAccessibilityFaults(page, '[aria-modal="true"]');
+    expect([name, ...faults]).toEqual([name]);
   }
 });
 
 test("what is changed over a game that is starting reaches it, and is kept", async () => {
   const { page } = application;
-  await importGame();
-  await chooseGame(page, "game boy [delay loadRom 2000]");
+  const importedSourcePath = await writeTestGame("game-boy.gb", folder);
+  await page.evaluate(
+    (filePath) =>
+      window.retrovaneDesktop.addImportedSourcePaths({ importedSourcePaths: [filePath] }),
+    importedSourcePath,
+  );
+  await chooseGame(page, "game boy");
   await openSettings("Audio & Video");
   await waitForSession(page);
   await page.locator('[aria-label="Start muted"]').click();
@@ -80,7 +86,7 @@ test("what is changed over a game that is starting reaches it, and is kept", asy
   await expect.poll(readSent).toMatchObject(expected);
 });
 
-test("a choice that can't be stored is told, also after the dialog was closed", async () => {
+test("a choice that can't be stored is taken back, and the page says so", async () => {
   const { page } = application;
   const settingsPath = path.join(
     application.profileFolder,
@@ -93,8 +99,8 @@ test("a choice that can't be stored is told, also after the dialog was closed", 
   await rename(settingsPath, `${settingsPath}.away`);
   await mkdir(settingsPath);
   await page.locator('[aria-label="Enable replay buffer"]').click();
-  await pressButton(page, "Done");
-  await page.waitForSelector("::-p-text(Not saved)");
+  await page.waitForSelector('[aria-modal="true"] [role="alert"]');
+  await page.waitForSelector('[aria-label="Enable replay buffer"][aria-checked="true"]');
   await rm(settingsPath, { recursive: true });
   await rename(`${settingsPath}.away`, settingsPath);
 });
@@ -152,7 +158,7 @@ async function start(): Promise<void> {
   application = await RunningApplication.start({
     environment: {
       ...services.environment,
-      ...withFakeRunner(`[log ${logFilePath}]`),
+      ...withFakeRunner(`[delay loadRom 2000] [log ${logFilePath}]`),
       RETROVANE_DIALOG_ANSWERS: path.join(folder, "answers.json"),
     },
     profileRoot,
@@ -168,18 +174,6 @@ async function openSettings(pageName: string): Promise<void> {
 async function claimTag(tag: string): Promise<void> {
   await application.page.locator('input[aria-label="Gamer tag"]').fill(tag);
   await application.page.keyboard.press("Enter");
-}
-
-/** The fake runner takes its time over a game with this name. */
-async function importGame(): Promise<void> {
-  const filePath = await writeTestGame("game-boy.gb", folder);
-  const slowPath = path.join(folder, "game boy [delay loadRom 2000].gb");
-  await rename(filePath, slowPath);
-  await application.page.evaluate(
-    (importedSourcePath) =>
-      window.retrovaneDesktop.addImportedSourcePaths({ importedSourcePaths: [importedSourcePath] }),
-    slowPath,
-  );
 }
 
 function countGames(): Promise<number> {

@@ -67,8 +67,8 @@ function createControllerAliasLookupName(id: string): string {
 }
 
 /**
- * A matching name outweighs a matching platform, and that a few words in common: makers share
- * hardware numbers. Of equals the first one wins.
+ * A matching name outweighs a matching platform. On that platform, words in common count too, since
+ * makers share hardware numbers. Of equals the first one wins.
  */
 function selectPreferredEntry(
   entries: ControllerAliasEntry[],
@@ -76,10 +76,11 @@ function selectPreferredEntry(
   name: string,
 ): ControllerAliasEntry | null {
   const words = new Set(name.split(" "));
+  const countSharedWords = (text: string) =>
+    text.split(" ").filter((word) => words.has(word)).length;
   const score = ({ normalizedName, platform: entryPlatform }: ControllerAliasEntry) =>
     (normalizedName === name ? 100 : 0) +
-    (entryPlatform === platform ? 20 : 0) +
-    normalizedName.split(" ").filter((word) => words.has(word)).length;
+    (entryPlatform === platform ? 20 + countSharedWords(normalizedName) : 0);
   return entries.reduce<ControllerAliasEntry | null>(
     (best, entry) => (best && score(best) >= score(entry) ? best : entry),
     null,
