@@ -1,8 +1,8 @@
 import { createHash, createPublicKey } from "node:crypto";
 import { mkdir, readdir, readFile, rm, stat, writeFile } from "node:fs/promises";
 import path from "node:path";
-import { app } from "electron";
-import { beforeEach, expect, it } from "vitest";
+import { app, safeStorage } from "electron";
+import { beforeEach, expect, it, vi } from "vitest";
 import {
   createDesktopIdentityRecord,
   DesktopIdentityFile,
@@ -75,6 +75,16 @@ it("changes nothing while the keyring is locked, and goes on once it is open", a
   expect(await service.getIdentityRecord()).toEqual(identity);
 });
 
+it("keeps a record whose key is out of reach just while it is opened", async () => {
+  const identity = await load();
+  const unseal = vi.mocked(safeStorage.decryptStringAsync);
+  const workingUnseal = unseal.getMockImplementation() as typeof safeStorage.decryptStringAsync;
+  unseal.mockRejectedValue(new Error("Try again."));
+  await expect(load()).rejects.toThrow("locked");
+  unseal.mockImplementation(workingUnseal);
+  expect(await load()).toEqual(identity);
+});
+
 it("starts anew only when the record is gone or broken", async () => {
   await store("{ broken");
   await store(record, `${filePath}.bak`);
@@ -86,13 +96,18 @@ it("starts anew only when the record is gone or broken", async () => {
   );
 
   const ids = new Set([record.installationId]);
-  for (const broken of [{ ...record, createdAt: "" }, { ...record, privateKeyPem: 7 }, []]) {
+  for (const broken of [
+    { ...record, createdAt: "" },
+    { ...record, privateKeyPem: 7 },
+    { ...record, privateKeyPem: record.privateKeyPem.slice(0, 90) },
+    [],
+  ]) {
     await store(broken);
     ids.add((await load()).installationId);
   }
   testKeyring.key = 2;
   ids.add((await load()).installationId);
-  expect(ids.size).toBe(5);
+  expect(ids.size).toBe(6);
 });
 
 it("doesn't take a record for lost that can't be read for now", async () => {
@@ -100,5 +115,5 @@ it("doesn't take a record for lost that can't be read for now", async () => {
   await rm(filePath);
   await rm(`${filePath}.bak`);
   await mkdir(filePath);
-  await expect(load()).rejects.toThrow("EISDIR");
+  await expect(load()).rejects.toThrow("Retrovane's data folder can't be read: illegal operation");
 });

@@ -1,4 +1,4 @@
-import { createHash, generateKeyPairSync, randomUUID } from "node:crypto";
+import { createHash, createPrivateKey, generateKeyPairSync, randomUUID } from "node:crypto";
 import { SecretRecordFile } from "./secret-record-file.ts";
 import type { SecretStorage } from "./secret-storage.ts";
 
@@ -47,7 +47,10 @@ export class DesktopInstallationIdentityService {
 
   private async loadIdentityRecord(): Promise<DesktopIdentityRecord> {
     const stored = await this.file.read();
-    const record = stored ? normalizeDesktopIdentityRecord(stored) : createDesktopIdentityRecord();
+    const record =
+      stored && isPrivateKey(stored.privateKeyPem)
+        ? normalizeDesktopIdentityRecord(stored)
+        : createDesktopIdentityRecord();
     if (record.publicKeyFingerprint !== stored?.publicKeyFingerprint) await this.file.write(record);
     return record;
   }
@@ -70,6 +73,16 @@ export function normalizeDesktopIdentityRecord(
 ): DesktopIdentityRecord {
   const publicKeyFingerprint = createDesktopPublicKeyFingerprint(record.publicKeyPem);
   return { ...record, publicKeyFingerprint };
+}
+
+/** With a damaged one, no request could ever be signed again. */
+function isPrivateKey(pem: string): boolean {
+  try {
+    createPrivateKey(pem);
+    return true;
+  } catch {
+    return false;
+  }
 }
 
 export function createDesktopPublicKeyFingerprint(publicKeyPem: string): string {

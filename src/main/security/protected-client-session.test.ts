@@ -45,6 +45,23 @@ it("replaces a token that was revoked early, at most once a minute", async () =>
   expect(takeAnswered(services)).toEqual(["check 401", "check 401"]);
 });
 
+it("goes on replacing a refused token until it has another one", async () => {
+  await checkForUpdate();
+  services.installations.revokeAccessTokens();
+  services.switches.once(refresh, { status: 503 });
+  await expect(checkForUpdate()).rejects.toThrow("token refresh failed with HTTP 503.");
+  takeAnswered(services);
+  expect(await checkForUpdate()).toEqual(["refresh 200", "check 200"]);
+});
+
+it("doesn't keep a token that can't be sent", async () => {
+  const body = { accessToken: "\u0000☃", expiresAt: "2999-01-01", refreshToken: "token" };
+  services.switches.once("POST /v1/installations/register", { body, status: 200 });
+  await expect(checkForUpdate()).rejects.toThrow("registration failed with HTTP 200.");
+  takeAnswered(services);
+  expect(await checkForUpdate()).toEqual(["register 200", "check 200"]);
+});
+
 it.each([2, -2])("recovers when the services' clock is %i h away", async (hours) => {
   services.clock.move(hours * hourMs);
   expect((await checkForUpdate()).at(-1)).toBe("check 200");

@@ -18,7 +18,7 @@ import type { ServiceClock } from "./service-clock.ts";
 
 const refreshSkewMs = 60_000;
 const rateLimitPauseMs = 60_000;
-const shortestTimeBetweenForcedRefreshesMs = 60_000;
+const shortestTimeBetweenReplacementsMs = 60_000;
 /** The refresh token counts no longer: the installation registers again. */
 const refusedRefreshStatuses = [400, 401, 403, 404, 410];
 
@@ -43,7 +43,9 @@ export class DesktopProtectedClientSessionFile extends SecretRecordFile<
 }
 
 const text = v.pipe(v.string(), v.nonEmpty());
-const sessionResponse = v.object({ accessToken: text, expiresAt: text, refreshToken: text });
+/** Sent in a header, which holds no other characters. */
+const token = v.pipe(v.string(), v.regex(/^[!-~]+$/));
+const sessionResponse = v.object({ accessToken: token, expiresAt: text, refreshToken: token });
 
 type SessionOperation = "installation registration" | "token refresh";
 
@@ -76,7 +78,7 @@ export class DesktopProtectedClientSessionService {
   private attempt?: Promise<DesktopProtectedClientSessionRecord>;
   private block?: { error: DesktopProtectedClientSessionHttpError; untilMs: number };
   private refusedAccessToken?: string;
-  private lastForcedRefreshMs = Number.NEGATIVE_INFINITY;
+  private lastReplacementMs = Number.NEGATIVE_INFINITY;
 
   constructor(
     private readonly configuration: DesktopServiceConfigurationSnapshotService,
@@ -122,7 +124,8 @@ export class DesktopProtectedClientSessionService {
     }
     const identity = await this.identity.getIdentityRecord();
     const stored = await this.file.read();
-    if (stored?.baseUrl !== baseUrl || stored.installationId !== identity.installationId) {
+    const isOwn = stored?.baseUrl === baseUrl && stored.installationId === identity.installationId;
+    if (!isOwn || !v.is(sessionResponse, stored)) {
       return this.registerInstallation(baseUrl, identity);
     }
     const isExpired = !(Date.parse(stored.expiresAt) - this.clock.now() > refreshSkewMs);
@@ -137,11 +140,10 @@ export class DesktopProtectedClientSessionService {
 
   /** A token may end before its time. A service that refuses every token isn't asked for ever new ones. */
   private mustReplace({ accessToken }: DesktopProtectedClientSessionRecord): boolean {
-    const now = performance.now();
-    if (accessToken !== this.refusedAccessToken) return false;
-    if (now - this.lastForcedRefreshMs < shortestTimeBetweenForcedRefreshesMs) return false;
-    this.lastForcedRefreshMs = now;
-    return true;
+    return (
+      accessToken === this.refusedAccessToken &&
+      performance.now() - this.lastReplacementMs >= shortestTimeBetweenReplacementsMs
+    );
   }
 
   private refreshSession(
@@ -203,6 +205,8 @@ export class DesktopProtectedClientSessionService {
     const issuedAt = new Date().toISOString();
     const record = { accessToken, baseUrl, expiresAt, installationId, issuedAt, refreshToken };
     await this.file.write(record);
+    if (this.refusedAccessToken) this.lastReplacementMs = performance.now();
+    this.refusedAccessToken = undefined;
     return record;
   }
 }

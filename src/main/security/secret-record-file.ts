@@ -5,6 +5,7 @@ import {
   readJsonFileWithBackup,
   writeFileAtomically,
 } from "../persistence/atomic-file.ts";
+import { explainFailure } from "../persistence/system-reason.ts";
 import { isRecord } from "../settings/members.ts";
 import type { SecretStorage } from "./secret-storage.ts";
 
@@ -25,7 +26,9 @@ export class SecretRecordFile<Name extends string> {
 
   /** Null when there is no whole record. Fails when it can't be read for now. */
   async read(): Promise<Record<Name, string> | null> {
-    const stored = await readJsonFileWithBackup(this.filePath);
+    const stored = await readJsonFileWithBackup(this.filePath).catch((error) => {
+      throw explainFailure(error, "Retrovane's data folder can't be read");
+    });
     if (!this.isWhole(stored)) return null;
     const record = {} as Record<Name, string>;
     for (const name of this.names) {
@@ -55,8 +58,12 @@ export class SecretRecordFile<Name extends string> {
     }
     const content = JSON.stringify(stored, null, 2);
     // The backup first: while it still holds a clear secret, so does the file, and the next read mends both.
-    for (const filePath of [createBackupFilePath(this.filePath), this.filePath]) {
-      await writeFileAtomically(filePath, content, { backup: false, mode: ownerOnly });
+    try {
+      for (const filePath of [createBackupFilePath(this.filePath), this.filePath]) {
+        await writeFileAtomically(filePath, content, { backup: false, mode: ownerOnly });
+      }
+    } catch (error) {
+      throw explainFailure(error as Error, "Retrovane's data folder can't be written to");
     }
   }
 

@@ -33,13 +33,25 @@ export class SecretStorage {
   /** Null when the system's key doesn't open it. Fails while that key can't be had. */
   async reveal(stored: string): Promise<string | null> {
     if (!this.isProtected(stored)) return stored;
-    if (!(await this.isAvailable())) {
-      throw new Error("Your system's password store is locked. Unlock it, then try again.");
+    if (await this.isAvailable()) {
+      const secret = await this.unseal(stored);
+      // The key may be out of reach for a moment. Only one that opens its own seal is another key.
+      if (secret !== null || (await this.canSeal())) return secret;
     }
+    throw new Error("Your system's password store is locked. Unlock it, then try again.");
+  }
+
+  private unseal(stored: string): Promise<string | null> {
     const sealed = Buffer.from(stored.slice(protectedMark.length), "base64");
     return safeStorage.decryptStringAsync(sealed).then(
       ({ result }) => result,
       () => null,
     );
+  }
+
+  private async canSeal(): Promise<boolean> {
+    const text = "sealed";
+    const sealed = await this.protect(text).catch(() => null);
+    return sealed !== null && (await this.unseal(sealed)) === text;
   }
 }

@@ -71,6 +71,23 @@ it("falls back to the service key when the desktop API refuses twice", async () 
   ]);
 });
 
+it("waits, too, when neither service can be reached", async () => {
+  const { privateKeyPkcs8Base64 } = services.serviceCallers;
+  vi.stubEnv("CHEAT_SERVER_PRIVATE_KEY_PKCS8_BASE64", privateKeyPkcs8Base64);
+  const pointTo = (address: string) => {
+    vi.stubEnv("RETROVANE_METADATA_SERVICE_BASE_URL", address);
+    vi.stubEnv("RETROVANE_PROTECTED_CLIENT_BASE_URL", address);
+  };
+  pointTo("http://127.0.0.1:1");
+  const telemetry = await record(1);
+  pointTo(services.address);
+  await telemetry.flush();
+  expect(takeAnswered(services)).toEqual([]);
+  await vi.advanceTimersByTimeAsync(30_000);
+  await telemetry.flush();
+  expect(takeAnswered(services)).toEqual(["register 200", "events 200"]);
+});
+
 it("writes events that come together at once, and keeps the newest 500", async () => {
   vi.stubEnv("RETROVANE_PROTECTED_CLIENT_BASE_URL", "");
   const write = vi.spyOn(atomicFile, "writeJsonFileAtomically");

@@ -70,7 +70,7 @@ export class DesktopTelemetryService {
     if (waitMs > 0) return this.flushLater(waitMs);
     const events = (await this.queue.read()).slice(0, batchSize);
     if (events.length === 0) return;
-    if (!(await this.upload(events))) return this.backOff();
+    if (!(await this.upload(events).catch(() => false))) return this.backOff();
     this.backOffMs = shortestBackOffMs;
     clearTimeout(this.retryTimer);
     this.retryTimer = undefined;

@@ -1,7 +1,9 @@
 import { once } from "node:events";
 import { mkdtemp, rm } from "node:fs/promises";
+import { connect } from "node:net";
 import { tmpdir } from "node:os";
 import path from "node:path";
+import { setTimeout as delay } from "node:timers/promises";
 import * as v from "valibot";
 import { afterEach, beforeEach, expect, it } from "vitest";
 import { WebSocket } from "ws";
@@ -47,6 +49,18 @@ afterEach(async () => {
   await rm(folder, { force: true, recursive: true });
 });
 
+const upgrade = (path: string) =>
+  [
+    `GET ${path} HTTP/1.1`,
+    "Host: x",
+    "Authorization: me",
+    "Connection: Upgrade",
+    "Upgrade: websocket",
+    "Sec-WebSocket-Version: 13",
+    "Sec-WebSocket-Key: dGhlIHNhbXBsZSBub25jZQ==",
+    "\r\n",
+  ].join("\r\n");
+
 function put(body: unknown): Promise<Response> {
   const url = `http://${address}/v1/shelves/my%20own/games?new`;
   return fetch(url, { body: JSON.stringify(body), method: "PUT" });
@@ -75,6 +89,20 @@ it("misbehaves as it is told", async () => {
   await server.stop();
   expect(await silent.catch(() => "ended")).toBe("ended");
   await server.start("127.0.0.1", 0);
+});
+
+it.each([
+  ["in the middle of a request", "PUT / HTTP/1.1\r\nHost: x\r\nContent-Length: 9\r\n\r\n["],
+  ["before its socket is open", upgrade("/nowhere")],
+  ["after a garbled message", `${upgrade("/v1/echo")}garbled`],
+])("lives on when a program is gone %s", async (_when, sent) => {
+  const program = connect(Number(address.split(":")[1]), "127.0.0.1");
+  await once(program, "connect");
+  program.write(sent);
+  await delay(50);
+  program.resetAndDestroy();
+  await delay(50);
+  expect((await put([])).status).toBe(200);
 });
 
 it("opens a socket only for whom the service admits", async () => {

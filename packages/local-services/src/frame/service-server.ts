@@ -22,7 +22,8 @@ export class ServiceServer {
   readonly #routes: Record<string, Route>;
   readonly #sockets: Record<string, SocketRoute>;
   readonly #server = createServer({ keepAliveTimeout: 0 }, (message, response) => {
-    void this.#answer(message, response);
+    // Who hangs up gets no answer.
+    this.#answer(message, response).catch(() => message.destroy());
   });
   readonly #socketServer = new WebSocketServer({ noServer: true });
 
@@ -35,6 +36,7 @@ export class ServiceServer {
     this.#routes = Object.assign({}, ...services.map((service) => service.routes));
     this.#sockets = Object.assign({}, ...services.map((service) => service.sockets));
     this.#server.on("upgrade", (message, connection, head) => {
+      connection.on("error", () => {});
       this.#openSocket(message, connection, head);
     });
   }
@@ -84,7 +86,10 @@ export class ServiceServer {
       if (!found) throw new Refusal(404, "There is no such service.");
       const serve = found.handler(request);
       this.onAnswer({ endpoint, request, status: 101 });
-      this.#socketServer.handleUpgrade(message, connection, head, serve);
+      this.#socketServer.handleUpgrade(message, connection, head, (socket) => {
+        socket.on("error", () => {}); // a garbled message closes it
+        serve(socket);
+      });
     } catch (error) {
       const status = error instanceof Refusal ? error.status : 500;
       this.onAnswer({ endpoint, request, status });

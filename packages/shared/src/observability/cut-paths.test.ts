@@ -30,3 +30,8 @@ it.each([
 ])("cuts the paths of %j", (text, cut) => {
   expect(cutPaths(text)).toBe(cut);
 });
+
+it.each(["/", "\\", "file:/"])("isn't held up by a long row of %j", (start) => {
+  const text = start + start.slice(-1).repeat(500_000);
+  expect(cutPaths(text)).toBe(text);
+});

@@ -42,7 +42,8 @@ function cutPath(found: string): string {
   return /^file:/i.test(found) ? "file:///[path]" : "[path]";
 }
 
-const separator = String.raw`[\\/]+`;
+/** Doubled in texts within texts. Without a limit, a long row of them takes seconds. */
+const separator = String.raw`[\\/]{1,8}`;
 
 /** A path ends at its closing quote; without one, at the last blank before which a folder ends. */
 function patternOfPath(start: string, flags: string): RegExp {
@@ -59,7 +60,7 @@ function patternsOfFolders(folders: readonly string[]): string[] {
     if (names.length <= (hasDrive ? 1 : 0)) return [];
     const spelled = names.map((name) => `(?:${escaped(name)}|${escaped(encodeURI(name))})`);
     const path = (hasDrive ? "" : separator) + spelled.join(separator);
-    return [String.raw`(?<![\p{L}\p{N}_.~-])(?:file:/+)?${path}(?![\p{L}\p{N}_-])`];
+    return [String.raw`(?<![\p{L}\p{N}_.~-])(?:file:/{1,8})?${path}(?![\p{L}\p{N}_-])`];
   });
 }
 

@@ -7,12 +7,12 @@ import type {
   BackupExportSummary,
 } from "@retrovane/shared/backup";
 import { dialog } from "electron";
+import { explainFailure } from "../../persistence/system-reason.ts";
 import { isProcessRunning } from "../archive/seven-zip-cache-folder.ts";
 import { findFile } from "../find-file.ts";
 import { createTemporaryPath, isLeftoverTemporaryName } from "../temporary-names.ts";
 import { DesktopBackupArchiveCodec } from "./backup-archive-codec.ts";
 import type { DesktopBackupCollaborators } from "./create-backups.ts";
-import { explainFailure } from "./explain-failure.ts";
 import {
   DesktopBackupExportPlanBuilder,
   type NormalizedExportRequest,

@@ -7,6 +7,7 @@ import type {
   BackupPreviewRequest,
 } from "@retrovane/shared/backup";
 import { dialog } from "electron";
+import { explainFailure } from "../../persistence/system-reason.ts";
 import { requireRoom } from "../free-space.ts";
 import { createTemporaryPath } from "../temporary-names.ts";
 import { DesktopBackupActiveSaveStateImporter } from "./active-save-state-importer.ts";
@@ -14,7 +15,6 @@ import { DesktopBackupArchiveCodec, sumSizes } from "./backup-archive-codec.ts";
 import { backupFileFilter } from "./backup-export-service.ts";
 import type { BackupManifest } from "./backup-manifest.ts";
 import type { DesktopBackupCollaborators } from "./create-backups.ts";
-import { explainFailure } from "./explain-failure.ts";
 import { ExtractedBackup, listGameFiles } from "./extracted-backup.ts";
 import { DesktopBackupGameSaveImporter } from "./game-save-importer.ts";
 import { DesktopBackupLibraryAssetImporter } from "./library-asset-importer.ts";

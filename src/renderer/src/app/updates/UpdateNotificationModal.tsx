@@ -10,19 +10,19 @@ import {
   selectPreferredDesktopUpdateArtifact,
 } from "./preferred-artifact.ts";
 
-/** Tells of a newer version. One that must be installed can't be sent away. */
+/** Tells of a newer version. One that must be installed can't be sent away, if it can be had. */
 export function UpdateNotificationModal() {
   const { services, updates } = useApplication();
   const { open, updateCheck } = useStore(updates.store);
   const { alert, release, status } = updateCheck ?? {};
   if (!open || !alert || !release) return null;
 
-  const isFixed = !alert.dismissible;
   const { releaseNotesUrl } = release;
   const artifact = selectPreferredDesktopUpdateArtifact(release.artifacts, {
     runtimeArch: services.architecture,
     runtimePlatform: services.platform,
   });
+  const isFixed = !alert.dismissible && artifact !== undefined;
   return (
     <Modal
       open
