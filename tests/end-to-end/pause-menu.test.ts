@@ -85,7 +85,7 @@ test("two equal pads change hands, and a stick feels as it is set", async () => 
   expect([neutral?.name, pause?.name]).toEqual(["setInputState", "pause"]);
 
   await pressPad(1, "down", "down", "down", "south");
-  await see("Player 2 · Xbox Wireless Controller");
+  await see("Player 2 · Xbox Wireless Controller (2)");
   await pressPad(1, "right");
   await see("Player 1 input updated.");
   const { page } = application;

@@ -15,7 +15,7 @@ import { ControllerMappingCaptureOverlay } from "../../controller-settings/overl
 import { createFallbackControllerSettingsSnapshot } from "../../controllers/controller-input-profile.ts";
 import { useApplication } from "../../root/ApplicationContext.ts";
 import styles from "../pause-menu.module.css";
-import type { PlayerRow } from "./player-controllers.ts";
+import { createControllerAssignmentOptions, type PlayerRow } from "./player-controllers.ts";
 
 interface TemporaryMappingProps {
   /** Whose controller is meant when nobody's opened the menu. */
@@ -35,7 +35,8 @@ export function TemporaryMapping({ selectedPlayer, session }: TemporaryMappingPr
   const override = overrides.find(
     (it) => it.controllerId === controllerId && it.playerIndex === playerIndex,
   );
-  const label = connectedControllers.find(({ id }) => id === controllerId)?.label;
+  const options = createControllerAssignmentOptions(connectedControllers);
+  const label = options.find(({ value }) => value === controllerId)?.label;
   const controllerLabel =
     controllerId === "keyboard" ? "Keyboard" : (label ?? controllerId ?? "No controller assigned");
 
