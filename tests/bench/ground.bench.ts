@@ -10,6 +10,7 @@ import { WebSocketServer } from "ws";
 import { createProfileRoot, RunningApplication, removeFolder } from "../application.ts";
 import setUp from "../end-to-end/global-setup.ts";
 import { type Benchmark, type Measurement, median, ratio } from "./benchmark.ts";
+import { findPaintTime } from "./in-page.ts";
 
 const startRounds = 11;
 const callRounds = 25;
@@ -94,20 +95,6 @@ async function timeBareBrowser(profile: string): Promise<number> {
   const paintedAt = await findPaintTime(page, "paint");
   await browser.close();
   return paintedAt - startedAt;
-}
-
-/** The last of the kind: where there is content, its painting and not that of the empty page. */
-function findPaintTime(page: Page, type: "paint" | "largest-contentful-paint"): Promise<number> {
-  return page.evaluate(
-    (wanted) =>
-      new Promise<number>((resolve) => {
-        new PerformanceObserver((paints) => {
-          const { startTime = Number.NaN } = paints.getEntries().at(-1) ?? {};
-          resolve(performance.timeOrigin + startTime);
-        }).observe({ buffered: true, type: wanted });
-      }),
-    type,
-  );
 }
 
 /** Beside a plain socket between the same two ends. */

@@ -2,13 +2,13 @@ import path from "node:path";
 import { gzipSync } from "node:zlib";
 import { findBrowser } from "@retrovane/chromium-shell/find-browser";
 import react from "@vitejs/plugin-react";
-import type { Page } from "puppeteer-core";
 import puppeteer from "puppeteer-core";
 import type { Rollup } from "vite";
 import { build } from "vite";
 import { serveBuiltGallery } from "../../scripts/built-gallery.ts";
 import type { Benchmark, Measurement } from "./benchmark.ts";
 import { median, ratio } from "./benchmark.ts";
+import { countScrolledFrames, emptyScrolledPage } from "./in-page.ts";
 
 const renderer = path.join(import.meta.dirname, "..", "..", "src", "renderer");
 const rounds = 3;
@@ -37,13 +37,9 @@ async function measureScrolling(): Promise<Measurement[]> {
     for (let round = 0; round < rounds; round++) {
       await page.goto(`${gallery.url}#ten-thousand-games`);
       await page.reload({ waitUntil: "networkidle0" });
-      full.push(await countFrames(page));
-      await page.$eval("main", (main) => {
-        const height = main.scrollHeight;
-        main.replaceChildren();
-        main.appendChild(main.ownerDocument.createElement("div")).style.height = `${height}px`;
-      });
-      empty.push(await countFrames(page));
+      full.push(await countScrolledFrames(page));
+      await emptyScrolledPage(page);
+      empty.push(await countScrolledFrames(page));
     }
     const [cards, nothing] = [median(full), median(empty)];
     return [
@@ -57,21 +53,6 @@ async function measureScrolling(): Promise<Measurement[]> {
     await browser.close();
     await gallery.close();
   }
-}
-
-/** Scrolls a little with every frame, at the pace of a brisk wheel. */
-function countFrames(page: Page): Promise<number> {
-  return page.$eval("main", async (main) => {
-    main.scrollTop = 0;
-    let frames = 0;
-    const end = performance.now() + 5000;
-    while (performance.now() < end) {
-      await new Promise(requestAnimationFrame);
-      main.scrollTop += 60;
-      frames++;
-    }
-    return frames;
-  });
 }
 
 async function measureSize(): Promise<Measurement[]> {
