@@ -8,19 +8,11 @@ import { recordPlay } from "../telemetry/play-telemetry.ts";
 export function startBackgroundWork(services: DesktopServices): void {
   const {
     desktopClipCaptureStatusService,
-    desktopLibraryEnrichmentService,
     desktopTelemetryService,
     library,
     runnerProcessManager,
   } = services;
   desktopTelemetryService.recordEvent("app_launch", { launchSource: "main-process" });
-  library.directoryService
-    .ensureReady()
-    .catch((error) => console.error("Failed to prepare managed library directories.", error));
-  library.snapshotService
-    .initializeWatching()
-    .catch((error) => console.warn("Failed to watch the library's folders.", error));
-  desktopLibraryEnrichmentService.start();
   keepClipsAtQuit(services);
   runnerProcessManager.beforeSessionEnds(() => keepClips(services));
   runnerProcessManager.subscribe((status) => {
@@ -30,4 +22,18 @@ export function startBackgroundWork(services: DesktopServices): void {
       desktopClipCaptureStatusService.update(idleClipCaptureStatusSnapshot);
   });
   recordPlay(runnerProcessManager, desktopTelemetryService);
+}
+
+/** Takes the processor for a moment when the library is large. */
+export function startLibraryWork({
+  desktopLibraryEnrichmentService,
+  library,
+}: DesktopServices): void {
+  library.directoryService
+    .ensureReady()
+    .catch((error) => console.error("Failed to prepare managed library directories.", error));
+  library.snapshotService
+    .initializeWatching()
+    .catch((error) => console.warn("Failed to watch the library's folders.", error));
+  desktopLibraryEnrichmentService.start();
 }

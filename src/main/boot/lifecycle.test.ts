@@ -20,7 +20,10 @@ vi.mock("electron", async (importOriginal) => ({
 }));
 vi.mock("../ipc/answer-page.ts", () => ({ answerPage: () => {} }));
 vi.mock("../ipc/tell-page.ts", () => ({ tellPage: () => {} }));
-vi.mock("./background-work.ts", () => ({ startBackgroundWork: () => {} }));
+vi.mock("./background-work.ts", () => ({
+  startBackgroundWork: () => {},
+  startLibraryWork: () => {},
+}));
 
 const quit = vi.spyOn(app, "quit");
 const error = vi.spyOn(console, "error");

@@ -13,7 +13,7 @@ import {
 import { finishRecordUpdates } from "../persistence/json-record-file.ts";
 import { approveDesktopWindowClose } from "../windows/close-handshake.ts";
 import { createConfiguredMainWindow, createMainWindow } from "../windows/main-window.ts";
-import { startBackgroundWork } from "./background-work.ts";
+import { startBackgroundWork, startLibraryWork } from "./background-work.ts";
 
 const longestWaitAtQuitMs = 5000;
 
@@ -56,6 +56,7 @@ async function start(services: DesktopServices): Promise<void> {
   );
   services.runnerProcessManager.startIfPresent();
   const window = await openMainWindow(services);
+  startLibraryWork(services); // while the browser starts
   window.once("show", () => services.secretStorage.open());
   // One after another, or two clicks at once would open two windows.
   let lastActivation = Promise.resolve();

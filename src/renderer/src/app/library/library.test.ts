@@ -28,7 +28,7 @@ const libraryGames = [
 ];
 const platformFilters = ["gb", "nes", "gg"].map((id) => ({ id })) as PlatformDescriptor[];
 
-function createLibrary(stored: string | null | Error = null) {
+function createLibrary(stored: string | null = null) {
   const snapshot = {
     featuredGameId: null,
     importedSources: [],
@@ -44,15 +44,7 @@ function createLibrary(stored: string | null | Error = null) {
     deleteLibraryGame: change(),
     getPathForFile: (file: File) => (file.name === "link" ? "" : `/games/${file.name}`),
     importArtworkAsset: vi.fn(async () => ({ coverAssetUrl: "new cover" })),
-    localStorage: {
-      getItem: vi.fn(() => {
-        if (stored instanceof Error) throw stored;
-        return stored;
-      }),
-      setItem: vi.fn(() => {
-        if (stored instanceof Error) throw stored;
-      }),
-    },
+    localStorage: { getItem: () => stored, setItem: vi.fn() },
     refreshDesktopHomeModel: vi.fn(async () => {}),
     refreshMissingLibraryGameMetadata: vi.fn(async () => idleProgressSnapshot),
     removeImportedSource: change(),
@@ -116,7 +108,6 @@ test.each([
   ["system", "system"],
   ["", "az"],
   ["newest", "az"],
-  [new Error("denied"), "az"],
 ])("a stored sort key %s is read as %s", (stored, expected) => {
   const { library } = createLibrary(stored);
   expect(library.store.getState().sortKey).toBe(expected);

@@ -12,6 +12,7 @@ import type { PlatformDescriptor, PlatformId } from "@retrovane/shared/platform"
 import { createStore, type StoreApi } from "zustand/vanilla";
 import { describeFailure } from "../../desktop.ts";
 import type { DesktopServices } from "../services/desktop-services.ts";
+import type { PageStorage } from "../services/page-storage.ts";
 import { attempt } from "../toasts/attempt.ts";
 import type { ShowToast } from "../toasts/toast-queue.ts";
 import {
@@ -48,8 +49,7 @@ export interface LibraryDependencies
     | "updateLibraryGameMetadata"
     | "updateLibraryGameSystem"
   > {
-  /** May throw. */
-  localStorage: Pick<Storage, "getItem" | "setItem">;
+  localStorage: PageStorage;
   /** Never fails. */
   refreshDesktopHomeModel: () => Promise<void>;
   showToast: ShowToast;
@@ -103,9 +103,7 @@ export class Library {
     this.#filter({ activeNavigationFilterId });
 
   selectSortKey = (sortKey: LibrarySortKey): void => {
-    try {
-      this.#dependencies.localStorage.setItem(librarySortKeyStorageKey, sortKey);
-    } catch {} // counts until the end then
+    this.#dependencies.localStorage.setItem(librarySortKeyStorageKey, sortKey);
     this.#filter({ sortKey });
   };
 
@@ -272,13 +270,9 @@ export class Library {
   }
 }
 
-function readStoredLibrarySortKey(storage: LibraryDependencies["localStorage"]): LibrarySortKey {
-  try {
-    const stored = storage.getItem(librarySortKeyStorageKey);
-    return isLibrarySortKey(stored) ? stored : "az";
-  } catch {
-    return "az";
-  }
+function readStoredLibrarySortKey(storage: PageStorage): LibrarySortKey {
+  const stored = storage.getItem(librarySortKeyStorageKey);
+  return isLibrarySortKey(stored) ? stored : "az";
 }
 
 function isLibrarySortKey(value: unknown): value is LibrarySortKey {
