@@ -12,6 +12,7 @@ import {
 } from "../../ui-kit/index.ts";
 import { useApplication } from "../root/ApplicationContext.ts";
 import styles from "./AppSettingsModal.module.css";
+import { scrollToNotice } from "./scroll-to-notice.ts";
 import { appSettingsNavigationSections, findAppSettingsPage } from "./settings-pages.ts";
 
 export function AppSettingsModal() {
@@ -88,7 +89,7 @@ function AppSettingsSidebar() {
 
 function SettingsErrorNotice({ message }: { message: string }) {
   return (
-    <p role="alert" className={styles.error}>
+    <p ref={scrollToNotice} role="alert" className={styles.error}>
       <TriangleAlert size={16} aria-hidden="true" />
       {message}
     </p>

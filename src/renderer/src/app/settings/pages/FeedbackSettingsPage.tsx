@@ -16,6 +16,7 @@ import {
   maximumFeedbackMessageLength,
   minimumFeedbackMessageLength,
 } from "../feedback.ts";
+import { scrollToNotice } from "../scroll-to-notice.ts";
 import styles from "./FeedbackSettingsPage.module.css";
 
 const subjects: readonly { value: DesktopFeedbackSubject; label: string; hint: string }[] = [
@@ -55,7 +56,7 @@ export function FeedbackSettingsPage() {
       }}
     >
       {successMessage && (
-        <p role="status" className={styles.success}>
+        <p ref={scrollToNotice} role="status" className={styles.success}>
           <Check size={16} aria-hidden="true" />
           {successMessage}
         </p>
