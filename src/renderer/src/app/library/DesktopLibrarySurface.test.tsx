@@ -70,6 +70,14 @@ test("filters, and leads back to all games when none is left", async () => {
   expect(countCards()).toBe(2);
 });
 
+test("the tooltip of a game goes with the list in which it was pointed at", async () => {
+  const inTooltip = { selector: "[role='tooltip'] *" };
+  fireEvent.mouseEnter(await findCard("Night Ferry"));
+  expect(screen.getByText("Racing", inTooltip)).toBeTruthy();
+  fireEvent.click(screen.getByRole("button", { name: "List view" }));
+  expect(screen.queryByText("Racing", inTooltip)).toBeNull();
+});
+
 test("a game's menu plays it once, and its clicks don't press the card", async () => {
   fireEvent.click(screen.getByRole("button", { name: "Open ROM actions for Night Ferry" }));
   const menu = await screen.findByRole("dialog", { name: /Night Ferry/ });

@@ -8,7 +8,7 @@ import { offerNotices } from "./offer-notices.ts";
 export function startApplication(application: Application): void {
   const { audioVideo, clips, controllers, home, library, runnerStatus, services, session } =
     application;
-  const { romSettings, windowControls } = application;
+  const { libraryView, romSettings, windowControls } = application;
   followSession(application);
   announceLostGame(application);
   home.store.subscribe(({ desktopHomeModel }, before) => {
@@ -16,6 +16,11 @@ export function startApplication(application: Application): void {
       library.showHome(desktopHomeModel);
       romSettings.followLibrary(desktopHomeModel.libraryGames);
     }
+  });
+  library.store.subscribe((now, before) => {
+    const isSameList =
+      now.filteredLibraryGames === before.filteredLibraryGames && now.viewMode === before.viewMode;
+    if (!isSameList) libraryView.clearAnyHoveredLibraryGameTooltip(); // its game may be gone
   });
   followHome(application);
   services.onLibraryMetadataEnrichmentProgressChanged(library.updateMetadataProgress);
