@@ -71,8 +71,12 @@ const LibraryGameListRow = memo(function LibraryGameListRow(props: {
             {createGenreSummary(createLibraryGameGenreLabels(game))}
           </span>
         </span>
-        <span className={styles.system}>{platformLabel}</span>
+        <span className={styles.system}>
+          <span className={styles.caption}>System</span>
+          {platformLabel}
+        </span>
         <span className={styles.source}>
+          <span className={styles.caption}>Source</span>
           {getSourceLabel(game)}
           <span className={styles.kind}>{getSourceKindLabel(game)}</span>
         </span>
