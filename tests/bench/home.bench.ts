@@ -4,7 +4,7 @@ import { createProfileRoot, RunningApplication, removeFolder } from "../applicat
 import { createFilledProfile } from "../end-to-end/filled-library.ts";
 import setUp from "../end-to-end/global-setup.ts";
 import { type Benchmark, type Measurement, median, ratio } from "./benchmark.ts";
-import { countScrolledFrames, emptyScrolledPage, findPaintTime } from "./in-page.ts";
+import { countScrolledFrames, emptyScrolledPage } from "./in-page.ts";
 
 const gameCount = 5_000;
 const startRounds = 7;
@@ -44,15 +44,27 @@ async function measureStart(fullProfile: string, emptyProfile: string): Promise<
   const [empty, full] = [median(times.empty), median(times.full)];
   return {
     aim: "under 1.3 x",
-    label: `Start to painted cards, ${full.toFixed(0)} ms; empty library, ${empty.toFixed(0)} ms`,
+    label: `Start to the first painted cover, ${full.toFixed(0)} ms; empty library, ${empty.toFixed(0)} ms`,
     value: ratio(full, empty),
   };
 }
 
+/** Until the first cover shows or, where there is none, the page's first words. */
 async function timeStart(profileRoot: string): Promise<number> {
   const startedAt = performance.timeOrigin + performance.now();
   const application = await RunningApplication.start({ attachAfterMs: 2500, profileRoot });
-  const paintedAt = await findPaintTime(application.page, "largest-contentful-paint");
+  const paintedAt = await application.page.evaluate(
+    () =>
+      new Promise<number>((resolve) => {
+        new PerformanceObserver((list) => {
+          const paints = list.getEntries() as (PerformanceEntry & { element: Element | null })[];
+          const inLibrary = paints.filter(({ element }) => element?.closest("main"));
+          const cover = inLibrary.find(({ element }) => element instanceof HTMLImageElement);
+          const { startTime = Number.NaN } = cover ?? inLibrary[0] ?? {};
+          resolve(performance.timeOrigin + startTime);
+        }).observe({ buffered: true, type: "largest-contentful-paint" });
+      }),
+  );
   await application.stop();
   return paintedAt - startedAt;
 }
