@@ -176,11 +176,12 @@ describe("Select", () => {
     );
   });
 
-  test("opens upwards near the window's lower edge, and above the pause menu", async () => {
-    await open("pause-menu");
-    await page.setViewport({ width: 1080, height: 600 });
-    const trigger = await find("[aria-label='Speed'][role='combobox']");
-    await trigger.click();
+  test("opens upwards near the window's lower edge, and above a dialog", async () => {
+    await open("settings", true);
+    const trigger = await find("[role='dialog'] [role='combobox']");
+    await trigger.evaluate((node) => node.scrollIntoView({ block: "end" }));
+    await trigger.focus();
+    await press("Enter");
     const option = await find("[role='option'][aria-selected='false']");
     const [listBottom, triggerTop] = await Promise.all([
       page.$eval("[role='listbox']", (list) => list.getBoundingClientRect().bottom),

@@ -12,8 +12,6 @@ import {
 } from "../src/ui-kit/index.ts";
 import { LibrarySample } from "./samples/LibrarySample.tsx";
 import { LobbySample } from "./samples/LobbySample.tsx";
-import { PauseMenuSample } from "./samples/PauseMenuSample.tsx";
-import { SettingsSample } from "./samples/SettingsSample.tsx";
 import { TitleBar } from "./samples/TitleBar.tsx";
 import { componentSections } from "./sections/index.ts";
 
@@ -24,9 +22,21 @@ interface Sample {
 }
 
 const samples: Record<string, Sample> = {
-  settings: { label: "Settings", icon: <Settings size={16} />, screen: <SettingsSample /> },
   lobby: { label: "Lobby", icon: <Users size={16} />, screen: <LobbySample /> },
-  "pause-menu": { label: "Pause menu", icon: <Pause size={16} />, screen: <PauseMenuSample /> },
+};
+
+const pausedRunner = {
+  activeSession: {
+    coreId: "gambatte",
+    gameId: "game-0",
+    platformId: "gb",
+    runState: "paused",
+    sessionId: "sample",
+    title: "Lantern Hollow",
+  },
+  detail: "",
+  phase: "ready",
+  supportedPlatformIds: [],
 };
 
 /** These are the application's own page. */
@@ -36,6 +46,16 @@ const libraries: Record<string, Sample> = {
     label: "10,000 games",
     icon: <Gamepad2 size={16} />,
     screen: <LibrarySample gameCount={10_000} />,
+  },
+  settings: {
+    label: "Settings",
+    icon: <Settings size={16} />,
+    screen: <LibrarySample prepare={({ settingsDialog }) => settingsDialog.open()} />,
+  },
+  "pause-menu": {
+    label: "Pause menu",
+    icon: <Pause size={16} />,
+    screen: <LibrarySample runnerStatus={pausedRunner} />,
   },
 };
 

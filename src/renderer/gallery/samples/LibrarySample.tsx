@@ -4,22 +4,35 @@ import { useState } from "react";
 import { firstRunModalSeenStorageKey } from "../../src/app/overlays/desktop-modals.ts";
 import { App } from "../../src/app/root/App.tsx";
 import { ApplicationContext } from "../../src/app/root/ApplicationContext.ts";
-import { createApplication } from "../../src/app/root/create-application.ts";
+import { type Application, createApplication } from "../../src/app/root/create-application.ts";
 import { startApplication } from "../../src/app/root/start-application.ts";
-import { createScriptedDesktop } from "../../src/app/root/testing/scripted-desktop.ts";
+import { createScriptedDesktop, idleRunner } from "../../src/app/root/testing/scripted-desktop.ts";
 import { manyGames, type SampleGame, sampleGames } from "./games.ts";
 
+interface LibrarySampleProps {
+  gameCount?: number;
+  runnerStatus?: object;
+  /** What the user has done. */
+  prepare?: (application: Application) => void;
+}
+
 /** The application's own page, with games that are not there. */
-export function LibrarySample({ gameCount = sampleGames.length }: { gameCount?: number }) {
+export function LibrarySample({
+  gameCount = sampleGames.length,
+  prepare,
+  runnerStatus = idleRunner,
+}: LibrarySampleProps) {
   const [application] = useState(() => {
     localStorage.setItem(firstRunModalSeenStorageKey, "true");
     const library = { libraryGames: manyGames(gameCount).map(toLibraryGame), watchFolders: [] };
     const { desktop } = createScriptedDesktop({
       getLibrarySnapshot: async () => library,
+      getRunnerStatusSnapshot: async () => runnerStatus,
       loadRom: () => new Promise(() => {}),
     });
     const created = createApplication(desktop);
     startApplication(created);
+    prepare?.(created);
     return created;
   });
   return (
