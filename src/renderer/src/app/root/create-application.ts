@@ -5,6 +5,7 @@ import {
   desktopGameSpeeds,
 } from "@retrovane/shared/settings";
 import { isDialogOpen, isKeyTakenByLayer } from "../../ui-kit/index.ts";
+import { Backups } from "../backups/backups.ts";
 import { ControllerSettings } from "../controller-settings/controller-settings.ts";
 import { createControllerSettingsChanger } from "../controllers/change-controller-settings.ts";
 import { ControllerAssignments } from "../controllers/controller-assignments.ts";
@@ -171,6 +172,18 @@ export function createApplication(desktop: RetrovaneDesktopApi) {
     services,
     showToast,
   });
+  const backups = new Backups({
+    ...services,
+    confirm: (question) => window.confirm(question),
+    dialog: settingsScreens.settingsDialog,
+    onLibraryChanged: home.refreshDesktopHomeModel,
+    refreshSettings: () =>
+      Promise.all([
+        appSettings.refresh(),
+        audioVideo.refreshAudioVideoSettings(),
+        controllers.refreshInputMappingProfile(),
+      ]),
+  });
   const session = new EmulatorSession({
     ...services,
     createNeutralInputState: createNeutralEmulatorInputState,
@@ -267,6 +280,7 @@ export function createApplication(desktop: RetrovaneDesktopApi) {
     ...settingsScreens,
     appSettings,
     audioVideo,
+    backups,
     cheats,
     controllerAssignments,
     controllerSettings,

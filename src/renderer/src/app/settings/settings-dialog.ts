@@ -6,6 +6,7 @@ import type { ShowToast } from "../toasts/toast-queue.ts";
 export type AppSettingsPageId =
   | "about"
   | "audioVideo"
+  | "backups"
   | "bios"
   | "clips"
   | "controllers"

@@ -1,5 +1,6 @@
 import type { LucideIcon } from "lucide-react";
 import {
+  Archive,
   Box,
   Clapperboard,
   Cloud,
@@ -13,6 +14,7 @@ import {
   Volume2,
 } from "lucide-react";
 import type { ComponentType } from "react";
+import { BackupsSettingsPage } from "../backups/BackupsSettingsPage.tsx";
 import { ControllerSettingsPage } from "../controller-settings/ControllerSettingsPage.tsx";
 import { AboutSettingsPage } from "./pages/AboutSettingsPage.tsx";
 import { AudioVideoSettingsPage } from "./pages/AudioVideoSettingsPage.tsx";
@@ -49,6 +51,13 @@ export const appSettingsNavigationSections: readonly {
         subtitle: "Managed ROM vault, imports, watch folder, artwork, and metadata defaults.",
         icon: Box,
         Page: LibrarySettingsPage,
+      },
+      {
+        id: "backups",
+        title: "Backups",
+        subtitle: "Portable library archives for ROMs, metadata, screenshots, and saves.",
+        icon: Archive,
+        Page: BackupsSettingsPage,
       },
       {
         id: "clips",

@@ -1,5 +1,6 @@
 import type { LucideIcon } from "lucide-react";
 import type { ReactNode } from "react";
+import { classNames } from "../../../ui-kit/index.ts";
 import styles from "./FactCells.module.css";
 
 interface Fact {
@@ -9,9 +10,9 @@ interface Fact {
   text?: ReactNode;
 }
 
-export function FactCells({ facts }: { facts: readonly Fact[] }) {
+export function FactCells({ facts, narrow }: { facts: readonly Fact[]; narrow?: boolean }) {
   return (
-    <dl className={styles.cells}>
+    <dl className={classNames(styles.cells, narrow && styles.narrow)}>
       {facts.map(({ icon: Icon, caption, value, text }) => (
         <div key={caption}>
           {Icon && <Icon size={16} aria-hidden="true" />}

@@ -1,0 +1,128 @@
+import { Archive, Download } from "lucide-react";
+import { useStore } from "zustand";
+import { Button, FormRow, SegmentedButtonToggle, SettingsSection } from "../../ui-kit/index.ts";
+import { useApplication } from "../root/ApplicationContext.ts";
+import { FactCells } from "../settings/pages/FactCells.tsx";
+import { SelectRow, SwitchRow } from "../settings/SettingRows.tsx";
+import {
+  type BackupPresetMode,
+  backupPresetCategories,
+  formatBackupBytes,
+  resolveBackupPresetMode,
+} from "./backup-texts.ts";
+import styles from "./backups.module.css";
+import { canExport } from "./backups.ts";
+
+const presets: readonly { label: string; value: BackupPresetMode }[] = [
+  { label: "Settings Only", value: "settingsOnly" },
+  { label: "Full Setup", value: "fullSetup" },
+  { label: "Library Archive", value: "libraryArchive" },
+];
+
+const categorySwitches = [
+  {
+    category: "settings",
+    label: "Settings",
+    hint: "App defaults, audio/video, controller profiles, shortcuts, and macros.",
+  },
+  { category: "roms", label: "ROMs", hint: "Managed game files can make backups large." },
+  { category: "screenshots", label: "Screenshots" },
+  { category: "saveStates", label: "Save States" },
+] as const;
+
+const scopes = [
+  { label: "All systems", value: "allSystems" },
+  { label: "Selected systems", value: "selectedSystems" },
+] as const;
+
+export function BackupExportSettingsSection() {
+  const { backups } = useApplication();
+  const state = useStore(backups.store);
+  const { categories, romScopeMode, selectedPlatformIds, summary } = state;
+  const systems = summary?.systems ?? [];
+  const saveStateCount =
+    (summary?.saveStateCount ?? 0) + (summary?.saveStateLibraryEntryCount ?? 0);
+  const selectedSystemCount =
+    romScopeMode === "allSystems" ? systems.length : selectedPlatformIds.length;
+  return (
+    <SettingsSection
+      icon={<Archive size={17} />}
+      title="Export Backup"
+      description="Portable local archives for settings and library content."
+    >
+      <FactCells
+        narrow
+        facts={[
+          { caption: "Settings", value: categories.settings ? "On" : "Off" },
+          { caption: "Games", value: String(summary?.gameCount ?? 0) },
+          { caption: "ROMs", value: formatBackupBytes(summary?.romSizeBytes ?? 0) },
+          { caption: "Screenshots", value: String(summary?.screenshotCount ?? 0) },
+          { caption: "Save states", value: String(saveStateCount) },
+        ]}
+      />
+      <FormRow
+        stacked
+        label="Backup preset"
+        hint="Full Setup skips ROM files. Library Archive includes managed ROMs."
+        control={
+          <SegmentedButtonToggle
+            ariaLabel="Backup preset"
+            options={presets}
+            value={resolveBackupPresetMode(categories)}
+            onChange={(preset) =>
+              preset !== "custom" && backups.choose({ categories: backupPresetCategories[preset] })
+            }
+          />
+        }
+      />
+      {categorySwitches.map(({ category, ...row }) => (
+        <SwitchRow
+          key={category}
+          {...row}
+          value={categories[category]}
+          onChange={(isIncluded) => backups.setCategory(category, isIncluded)}
+        />
+      ))}
+      <SelectRow
+        label="ROM scope"
+        hint={`${selectedSystemCount} systems selected.`}
+        options={scopes}
+        value={romScopeMode}
+        onChange={(mode) => backups.choose({ romScopeMode: mode })}
+      />
+      {romScopeMode === "selectedSystems" && systems.length > 0 && (
+        <FormRow
+          stacked
+          label="Selected systems"
+          control={
+            <ul className={styles.list}>
+              {systems.map(({ gameCount, platformId, romSizeBytes, title }) => (
+                <li key={platformId}>
+                  <SwitchRow
+                    label={title}
+                    hint={`${gameCount} games - ${formatBackupBytes(romSizeBytes)}`}
+                    value={selectedPlatformIds.includes(platformId)}
+                    onChange={(isSelected) => backups.selectSystem(platformId, isSelected)}
+                  />
+                </li>
+              ))}
+            </ul>
+          }
+        />
+      )}
+      <FormRow
+        control={
+          <Button
+            disabled={!canExport(state)}
+            size="md"
+            variant="primary"
+            onClick={backups.handleExport}
+          >
+            <Download size={15} aria-hidden="true" />
+            Export
+          </Button>
+        }
+      />
+    </SettingsSection>
+  );
+}

@@ -1,0 +1,99 @@
+import type {
+  BackupCategories,
+  BackupPreview,
+  BackupProgressSnapshot,
+  BackupSettingsMode,
+} from "@retrovane/shared/backup";
+
+export type BackupPresetMode = "settingsOnly" | "fullSetup" | "libraryArchive" | "custom";
+
+export const backupPresetCategories = {
+  settingsOnly: { roms: false, saveStates: false, screenshots: false, settings: true },
+  fullSetup: { roms: false, saveStates: true, screenshots: true, settings: true },
+  libraryArchive: { roms: true, saveStates: true, screenshots: true, settings: true },
+} satisfies Partial<Record<BackupPresetMode, BackupCategories>>;
+
+export const defaultBackupCategories: BackupCategories = backupPresetCategories.fullSetup;
+
+const categoryNames = ["roms", "saveStates", "screenshots", "settings"] as const;
+
+export function resolveBackupPresetMode(categories: BackupCategories): BackupPresetMode {
+  const presets = Object.entries(backupPresetCategories) as [BackupPresetMode, BackupCategories][];
+  const preset = presets.find(([, chosen]) =>
+    categoryNames.every((name) => chosen[name] === categories[name]),
+  );
+  return preset?.[0] ?? "custom";
+}
+
+export function formatBackupBytes(bytes: number): string {
+  for (const [unit, size] of [
+    ["GB", 1024 ** 3],
+    ["MB", 1024 ** 2],
+    ["KB", 1024],
+  ] as const) {
+    if (bytes >= size) return `${(bytes / size).toFixed(1)} ${unit}`;
+  }
+  return `${bytes} B`;
+}
+
+const settingsWarnings: Record<string, string> = {
+  "absolute-paths-require-confirmation":
+    "Watch folders and import paths stay on this device unless path metadata restore is explicitly enabled.",
+  "legacy-v1-library-backup": "Library-only backup. Settings are not included.",
+  "settings-not-included": "Settings were not exported with this backup.",
+};
+
+export function createSettingsWarningLabel(warning: string): string {
+  return settingsWarnings[warning] ?? warning;
+}
+
+const progressLabels = {
+  idle: { export: "Idle", import: "Idle" },
+  preparing: { export: "Reading backup files", import: "Preparing restore" },
+  writing: { export: "Creating backup", import: "Reading backup" },
+  validating: { export: "Validating backup", import: "Checking backup" },
+  merging: { export: "Preparing backup", import: "Restoring backup" },
+  uploading: { export: "Uploading backup to Dropbox", import: "Uploading backup" },
+  finalizing: { export: "Finalizing backup", import: "Finishing restore" },
+  complete: { export: "Backup completed", import: "Backup restored" },
+  error: { export: "Backup failed", import: "Restore failed" },
+} as const;
+
+const phasesAtRest = ["idle", "complete", "error"];
+const phasesInBytes = ["preparing", "validating", "writing", "uploading"];
+
+export function isBackupTaskRunning({ phase }: BackupProgressSnapshot): boolean {
+  return !phasesAtRest.includes(phase);
+}
+
+export function createBackupProgressLabel(progress: BackupProgressSnapshot): string {
+  const { completedCount, operation, phase, totalCount } = progress;
+  const label = progressLabels[phase][operation ?? "export"];
+  if (totalCount <= 0 || !isBackupTaskRunning(progress)) return label;
+  return operation === "export" && phasesInBytes.includes(phase)
+    ? `${label} ${formatBackupBytes(completedCount)} / ${formatBackupBytes(totalCount)}`
+    : `${label} ${completedCount}/${totalCount}`;
+}
+
+/** 100 only once all is done. */
+export function getBackupProgressPercent({
+  completedCount,
+  phase,
+  totalCount,
+}: BackupProgressSnapshot): number {
+  if (phase === "complete") return 100;
+  return totalCount > 0 ? Math.min(99, Math.round((completedCount / totalCount) * 100)) : 0;
+}
+
+export function createSettingsRestoreHint(
+  { settings }: BackupPreview,
+  settingsMode: BackupSettingsMode,
+): string {
+  if (!settings.included) {
+    return "This backup does not include app settings, shortcuts, macros, or controller profiles.";
+  }
+  const { controllerProfileCount, knownControllerCount, macroCount, shortcutCount } = settings;
+  return settingsMode === "merge"
+    ? `Restores app/audio/video defaults and merges ${controllerProfileCount} profiles, ${shortcutCount} shortcuts, ${macroCount} macros, and ${knownControllerCount} known controllers.`
+    : `${controllerProfileCount} profiles, ${shortcutCount} shortcuts, ${macroCount} macros, ${knownControllerCount} known controllers.`;
+}
