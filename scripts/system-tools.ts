@@ -22,7 +22,8 @@ export const emulatorCores: SystemTool = {
   debianPackages: [
     "libretro-mgba",
     "libretro-nestopia",
-    "libretro-bsnes-mercury-performance",
+    "libretro-bsnes-mercury-balanced",
+    "libretro-desmume",
     "libretro-gambatte",
   ],
   isInstalled: () => findCoreBundleDirectory() !== null,

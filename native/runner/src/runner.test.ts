@@ -220,6 +220,26 @@ test.each([
   },
 );
 
+test("remembers the core of a game that has a state, and of no other", async () => {
+  const launch = await gameBoy();
+  const note = path.join(launch.runtimeDirectoryPaths.saveDirectoryPath, "core.txt");
+  const play = async (saves: boolean) => {
+    const sessionId = await runner.load(launch);
+    await runner.waitForPicture();
+    const [previewFilePath, stateFilePath] = ["a.png", "a.ss"].map((name) =>
+      path.join(folder, name),
+    ) as [string, string];
+    const slot = { previewFilePath, sessionId, slotId: "slot-1", stateFilePath };
+    if (saves) await runner.send("saveState", slot);
+    await runner.send("closeRom", { sessionId });
+  };
+  await play(false);
+  await expect(readFile(note)).rejects.toThrow("ENOENT");
+  await play(true);
+  await play(false);
+  expect(await readFile(note, "utf8")).toBe("mgba");
+});
+
 test("waits for room on the disk when it is told to end", async () => {
   const launch = await gameBoy();
   const { saveDirectoryPath } = launch.runtimeDirectoryPaths;

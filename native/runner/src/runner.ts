@@ -7,11 +7,13 @@ import {
 import { writeFileAtomically } from "../../../src/main/persistence/atomic-file.ts";
 import { Speaker } from "./audio/speaker.ts";
 import { findCoreFile, listPlayablePlatformIds } from "./core/core-files.ts";
+import { requireFirmware } from "./core/firmware.ts";
 import { explainMissingFile } from "./explain-missing-file.ts";
 import { systemGStreamer } from "./gstreamer/pipeline.ts";
 import type { CommandHandlers } from "./protocol/command-dispatcher.ts";
 import type { SendMessage } from "./protocol/message-writer.ts";
 import { isPlayableSpeed, repairAudioSettings, repairLaunch } from "./protocol/repair-settings.ts";
+import { BegunCoreNote } from "./session/begun-core.ts";
 import { GameSession } from "./session/game-session.ts";
 import { OpenedGame } from "./session/opened-game.ts";
 import { addChecksum } from "./session/state-checksum.ts";
@@ -171,16 +173,15 @@ export class Runner {
   }
 
   async #load(launch: RunnerLoadRomPayload): Promise<void> {
-    const coreFilePath = findCoreFile(
-      this.#settings.coreFolderPath,
-      launch.coreId,
-      launch.platformId,
-    );
+    const { saveDirectoryPath, systemDirectoryPath } = launch.runtimeDirectoryPaths;
+    const note = await BegunCoreNote.read(saveDirectoryPath);
+    const core = findCoreFile(this.#settings.coreFolderPath, launch, note.begunCore);
+    await requireFirmware(core.name, systemDirectoryPath);
     await this.close();
     const runtime = launch.clipRecordingSettings.gstreamerRuntime ?? systemGStreamer;
     const speaker = new Speaker(runtime, this.#settings.audioSink);
     await speaker.applySettings(launch.audioSettings);
-    const game = await OpenedGame.open(coreFilePath, launch, ({ message }) =>
+    const game = await OpenedGame.open(core, note, launch, ({ message }) =>
       this.#send("error", { code: "SAVE_DATA_NOT_WRITTEN", message }),
     );
     const session = new GameSession(game, launch, this.#frames, speaker);

@@ -31,6 +31,7 @@ test("cores hear on their own thread what they would hear on ours", async () => 
   const pointer = { pressed: true, x: -0x8000, y: 1234 };
   const input = createFrameInput({ ...state, players, pointer });
   buttons.write(input);
+  collectGarbage(); // cores go on asking for hours
   const wrong: number[][] = [];
   for (const port of [0, 1, 2, 3, 4, 99]) {
     for (const device of [0, 1, 2, 3, 4, 5, 6, 7, 8, 0x101, 0x205]) {

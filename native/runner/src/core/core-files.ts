@@ -28,35 +28,56 @@ const substitutes: Record<PlatformId, readonly string[]> = {
   genesis: [],
   gg: [],
   sms: [],
-  snes: ["bsnes-mercury-accuracy", "bsnes-mercury-balanced", "bsnes-mercury-performance"],
+  // The first draws nearly every game as the last does, in a third of the time.
+  snes: ["bsnes-mercury-balanced", "bsnes-mercury-performance", "bsnes-mercury-accuracy"],
 };
+
+/** The core that stood in first in older versions, where that was another. */
+const earlierSubstitutes: Partial<Record<PlatformId, string>> = { snes: "bsnes-mercury-accuracy" };
+
+export interface CoreFile {
+  filePath: string;
+  name: string;
+}
+
+/** The core that a game was begun with; older versions didn't note its name. */
+export interface BegunCore {
+  name?: string | undefined;
+}
 
 /** The consoles for which a core is installed. */
 export function listPlayablePlatformIds(folderPath: string): PlatformId[] {
   const present = listFileNames(folderPath);
   return resolveDesktopPlatformDescriptorsForRuntime(defaultPlatformDescriptors, process)
-    .filter(({ defaultCoreId, id }) => chooseFileName(present, defaultCoreId, id))
+    .filter(({ defaultCoreId, id }) => chooseCore(present, defaultCoreId, id, null))
     .map(({ id }) => id);
 }
 
-/** The file of the core asked for, else of one that plays the same console. */
-export function findCoreFile(folderPath: string, coreId: CoreId, platformId: PlatformId): string {
-  const fileName = chooseFileName(listFileNames(folderPath), coreId, platformId);
-  if (fileName) return path.join(folderPath, fileName);
+/** The core that the game was begun with, else the one asked for, else the best for the console. */
+export function findCoreFile(
+  folderPath: string,
+  { coreId, platformId }: { coreId: CoreId; platformId: PlatformId },
+  begunCore: BegunCore | null,
+): CoreFile {
+  const name = chooseCore(listFileNames(folderPath), coreId, platformId, begunCore);
+  if (name) return { filePath: path.join(folderPath, createFileName(name)), name };
   throw new Error(
     `Core binary not found for ${coreId}/${platformId}: ${createFileName(coreId)} is missing` +
       ` from ${folderPath || "RETROVANE_CORE_BUNDLE_DIR, which is not set"}`,
   );
 }
 
-function chooseFileName(
+function chooseCore(
   present: readonly string[],
   coreId: CoreId,
   platformId: PlatformId,
+  begunCore: BegunCore | null,
 ): string | undefined {
-  return [coreId, ...(substitutes[platformId] ?? [])]
-    .map(createFileName)
-    .find((fileName) => present.includes(fileName));
+  const fitting: (string | undefined)[] = [coreId, ...(substitutes[platformId] ?? [])];
+  const earlier = begunCore && !begunCore.name ? earlierSubstitutes[platformId] : undefined;
+  return [begunCore?.name, coreId, earlier, ...fitting].find(
+    (name) => name && fitting.includes(name) && present.includes(createFileName(name)),
+  );
 }
 
 function createFileName(coreId: string): string {

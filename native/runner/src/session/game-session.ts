@@ -16,7 +16,7 @@ import { FrameClock } from "./frame-clock.ts";
 import type { OpenedGame } from "./opened-game.ts";
 import { createFrameInput, noInput } from "./player-input.ts";
 import { takeChecksum } from "./state-checksum.ts";
-import { addDisc, loadWithDisc } from "./state-disc.ts";
+import { loadWithDisc } from "./state-disc.ts";
 
 const framesBetweenBatteryChecks = 20;
 const longestFrameMs = 2000;
@@ -104,8 +104,7 @@ export class GameSession {
   }
 
   saveState(): Promise<Buffer> {
-    const { core } = this.#game;
-    return this.#inTurn(async () => addDisc(await core.saveState(), core.discDrive));
+    return this.#inTurn(() => this.#game.saveState());
   }
 
   /** Takes the content of a state's file. */

@@ -1,18 +1,23 @@
 import { mkdir } from "node:fs/promises";
 import type { RunnerLoadRomPayload } from "@retrovane/shared/emulation";
+import type { CoreFile } from "../core/core-files.ts";
 import { chooseOptionValue } from "../core/core-options.ts";
 import { LoadedCore } from "../core/loaded-core.ts";
 import { BatterySaves } from "./battery-saves.ts";
+import type { BegunCoreNote } from "./begun-core.ts";
 import { type GameFile, openGameFile } from "./game-file.ts";
+import { addDisc } from "./state-disc.ts";
 
 /** A core with a game and its battery saves in place, ready for the first frame. */
 export class OpenedGame {
   readonly core: LoadedCore;
   readonly saves: BatterySaves;
   readonly #file: GameFile;
+  readonly #note: BegunCoreNote;
 
   static async open(
-    coreFilePath: string,
+    coreFile: CoreFile,
+    note: BegunCoreNote,
     launch: RunnerLoadRomPayload,
     onSaveFailure: (error: Error) => void,
   ): Promise<OpenedGame> {
@@ -20,7 +25,7 @@ export class OpenedGame {
     await mkdir(saveDirectoryPath, { recursive: true });
     await mkdir(systemDirectoryPath, { recursive: true });
 
-    const core = new LoadedCore(coreFilePath, {
+    const core = new LoadedCore(coreFile.filePath, {
       chooseOption: (key, declaration) =>
         chooseOptionValue(key, declaration, launch.coreGraphicsProfile),
       saveDirectoryPath,
@@ -40,15 +45,18 @@ export class OpenedGame {
       if (launch.controllerDeviceId) core.plugInController(launch.controllerDeviceId);
       const saves = new BatterySaves(core, saveDirectoryPath, onSaveFailure);
       await saves.restore();
-      return new OpenedGame(core, file, saves);
+      await note.write(coreFile.name);
+      return new OpenedGame(core, file, saves, note);
     } catch (error) {
       await core.close();
       await file?.dispose();
+      await note.forgetUnused();
       throw error;
     }
   }
 
-  private constructor(core: LoadedCore, file: GameFile, saves: BatterySaves) {
+  private constructor(core: LoadedCore, file: GameFile, saves: BatterySaves, note: BegunCoreNote) {
+    this.#note = note;
     this.core = core;
     this.#file = file;
     this.saves = saves;
@@ -58,8 +66,15 @@ export class OpenedGame {
     return this.#file.sizeBytes;
   }
 
+  async saveState(): Promise<Buffer> {
+    const state = addDisc(await this.core.saveState(), this.core.discDrive);
+    this.#note.keep();
+    return state;
+  }
+
   async close(): Promise<void> {
     await this.core.close();
     await this.#file.dispose();
+    await this.#note.forgetUnused();
   }
 }

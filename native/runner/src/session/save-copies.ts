@@ -1,6 +1,7 @@
 import { createHash } from "node:crypto";
 import { cp, mkdir, readdir, readFile, rename, rm } from "node:fs/promises";
 import path from "node:path";
+import { begunCoreFileName } from "./begun-core.ts";
 
 const copiesFolderName = "earlier-saves";
 const mostCopies = 20;
@@ -58,10 +59,14 @@ function readTime(name: string): number {
   return Date.parse(`${date}T${time.replaceAll("-", ":")}Z`) || 0;
 }
 
+function isSpare(fileName: string): boolean {
+  return temporaryName.test(fileName) || fileName === begunCoreFileName;
+}
+
 async function listSaves(folderPath: string): Promise<string[]> {
   const entries = await readdir(folderPath, { recursive: true, withFileTypes: true });
   return entries
-    .filter((entry) => entry.isFile() && !temporaryName.test(entry.name))
+    .filter((entry) => entry.isFile() && !isSpare(entry.name))
     .map((entry) => path.relative(folderPath, path.join(entry.parentPath, entry.name)))
     .filter((file) => !file.startsWith(copiesFolderName + path.sep))
     .sort();
