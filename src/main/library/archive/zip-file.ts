@@ -4,6 +4,7 @@ import yauzl from "yauzl";
 import { toDiskPath } from "../disk-names.ts";
 
 const blockByteLength = 256 * 1024;
+const streamedByteLength = 1024 * 1024;
 
 /** Closes the file when it is closed itself. */
 export async function openZipFile(filePath: string): Promise<yauzl.ZipFile> {
@@ -56,12 +57,20 @@ class BlockReader extends yauzl.RandomAccessReader {
 
   /** A stream of the file's own would close it when it is destroyed, and others may follow. */
   private async *readBlocks(start: number, end: number): AsyncGenerator<Buffer> {
-    for (let position = start; position < end; ) {
-      const block = Buffer.allocUnsafe(Math.min(blockByteLength, end - position));
+    const read = async (position: number) => {
+      const block = Buffer.allocUnsafe(Math.min(streamedByteLength, end - position));
       const { bytesRead } = await this.file.read(block, 0, block.length, position);
-      if (bytesRead === 0) return;
-      yield block.subarray(0, bytesRead);
-      position += bytesRead;
+      return block.subarray(0, bytesRead);
+    };
+    let next = read(start);
+    for (let position = start; position < end; ) {
+      const block = await next;
+      if (block.length === 0) return;
+      position += block.length;
+      // Read while this one is used.
+      next = read(position);
+      next.catch(() => {});
+      yield block;
     }
   }
 

@@ -1,13 +1,12 @@
-import { createWriteStream } from "node:fs";
-import { mkdir, open, stat, utimes } from "node:fs/promises";
+import { type FileHandle, mkdir, open, stat } from "node:fs/promises";
 import path from "node:path";
-import { Writable } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import { promisify } from "node:util";
 import { deflateRaw } from "node:zlib";
+import { transferBytes } from "../file-threads/file-threads.ts";
 import { isSameVersion } from "../find-file.ts";
 import { normalizeBackupArchivePath, resolveWithin } from "./archive-paths.ts";
-import { BackupArchive, createSizeError } from "./backup-archive.ts";
+import { BackupArchive } from "./backup-archive.ts";
 import {
   type BackupFileRecord,
   type BackupManifest,
@@ -15,7 +14,7 @@ import {
 } from "./backup-manifest.ts";
 import type { DesktopBackupProgressService } from "./backup-progress-service.ts";
 import { ByteProgress, formatArchiveBytes } from "./byte-progress.ts";
-import { createHashingTransform, type HashingTransform } from "./hashing-transform.ts";
+import { createHashingTransform } from "./hashing-transform.ts";
 import { ZipWriter } from "./zip-writer.ts";
 
 const deflate = promisify(deflateRaw);
@@ -70,7 +69,9 @@ export class DesktopBackupArchiveCodec {
     );
     try {
       const files: BackupFileRecord[] = [];
-      for (const source of fileSources) files.push(await writeSource(zip, source));
+      for (const source of fileSources) {
+        files.push(await writeSource(zip, archiveFilePath, source));
+      }
       const completed = { ...manifest, files };
       const manifestBytes = Buffer.from(JSON.stringify(completed, null, 2));
       await writeBytes(zip, desktopBackupManifestPath, manifestBytes);
@@ -107,12 +108,9 @@ export class DesktopBackupArchiveCodec {
         totalCount,
       });
       for (const file of manifest.files) {
-        const { openContent } = archive.find(file);
-        const hashing = createHashingTransform((byteLength) =>
-          progress.add(byteLength, () => file.path),
-        );
-        await pipeline(await openContent(), hashing, createSink());
-        requireContent(hashing, file);
+        await archive.readFile(file, {
+          onBytes: (byteLength) => progress.add(byteLength, () => file.path),
+        });
         progress.report(file.path);
       }
       return { manifest };
@@ -135,17 +133,13 @@ export class DesktopBackupArchiveCodec {
         totalCount: manifest.files.length,
       });
       for (const [index, file] of manifest.files.entries()) {
-        const { modifiedAt, openContent } = archive.find(file);
-        const filePath = resolveWithin(
+        const destinationPath = resolveWithin(
           destinationDirectoryPath,
           file.path,
           "Backup file tried to escape the import directory: ",
         );
-        await mkdir(path.dirname(filePath), { recursive: true });
-        const hashing = createHashingTransform();
-        await pipeline(await openContent(), hashing, createWriteStream(filePath));
-        requireContent(hashing, file);
-        await utimes(filePath, modifiedAt, modifiedAt);
+        await mkdir(path.dirname(destinationPath), { recursive: true });
+        await archive.readFile(file, { destinationPath });
         progressService?.update({ completedCount: index + 1, detail: file.path });
       }
       return manifest;
@@ -168,54 +162,63 @@ export function sumSizes(files: readonly { sizeBytes: number }[]): number {
 
 async function writeSource(
   zip: ZipWriter,
+  archiveFilePath: string,
   { bytes, filePath, record }: BackupFileSource,
 ): Promise<BackupFileRecord> {
   const archivePath = normalizeBackupArchivePath(record.path);
   const content = bytes
     ? await writeBytes(zip, archivePath, bytes)
-    : filePath && (await writeFile(zip, archivePath, filePath));
+    : filePath && (await writeFile(zip, archiveFilePath, archivePath, filePath));
   if (!content) throw new Error(`Backup source has no file or bytes: ${archivePath}`);
   return { ...record, path: archivePath, ...content };
 }
 
 async function writeBytes(zip: ZipWriter, archivePath: string, bytes: Buffer) {
   const hashing = createHashingTransform();
-  const about = { isDeflated: bytes.length > 0, modifiedAt: new Date(), size: bytes.length };
-  await pipeline([bytes], hashing, (chunks) => zip.addEntry(archivePath, about, chunks));
+  const about = { modifiedAt: new Date(), size: bytes.length };
+  await pipeline([bytes], hashing, (chunks) => zip.addChunks(archivePath, about, chunks));
   return hashing.finish();
 }
 
-async function writeFile(zip: ZipWriter, archivePath: string, filePath: string) {
+async function writeFile(
+  zip: ZipWriter,
+  archiveFilePath: string,
+  archivePath: string,
+  filePath: string,
+): Promise<{ sha256: string; sizeBytes: number }> {
   const file = await open(filePath, "r");
   try {
     const version = await file.stat();
     const { mtime: modifiedAt, size } = version;
-    const sample = Buffer.alloc(Math.min(size, sampleByteLength));
-    await file.read(sample, 0, sample.length, Math.floor((size - sample.length) / 2));
-    const isDeflated = (await deflate(sample)).length < sample.length * worthwhileRatio;
-    const hashing = createHashingTransform();
-    await pipeline(
-      file.createReadStream({ autoClose: false, highWaterMark: chunkByteLength, start: 0 }),
-      hashing,
-      (chunks) => zip.addEntry(archivePath, { isDeflated, modifiedAt, size }, chunks),
-    );
+    const about = { modifiedAt, size };
+    let sha256 = "";
+    if (await isWorthDeflating(file, size)) {
+      const hashing = createHashingTransform();
+      const options = { autoClose: false, highWaterMark: chunkByteLength, start: 0 };
+      await pipeline(file.createReadStream(options), hashing, (chunks) =>
+        zip.addChunks(archivePath, about, chunks),
+      );
+      ({ sha256 } = hashing.finish());
+    } else {
+      await zip.addStored(archivePath, about, async (start, onBytes) => {
+        const destination = { filePath: archiveFilePath, start };
+        const part = { filePath, start: 0, byteLength: size };
+        const transferred = await transferBytes({ ...part, destination, onBytes });
+        ({ sha256 } = transferred);
+        return transferred;
+      });
+    }
     if (!isSameVersion(await file.stat(), version)) {
       throw new Error(`The file changed while it was read: ${archivePath}`);
     }
-    return hashing.finish();
+    return { sha256, sizeBytes: size };
   } finally {
     await file.close();
   }
 }
 
-function requireContent(hashing: HashingTransform, { path, sha256, sizeBytes }: BackupFileRecord) {
-  const content = hashing.finish();
-  if (content.sizeBytes !== sizeBytes) throw createSizeError(path);
-  if (content.sha256 !== sha256) {
-    throw new Error(`Backup file checksum does not match manifest: ${path}`);
-  }
-}
-
-function createSink(): Writable {
-  return new Writable({ write: (_chunk, _encoding, callback) => callback() });
+async function isWorthDeflating(file: FileHandle, size: number): Promise<boolean> {
+  const sample = Buffer.alloc(Math.min(size, sampleByteLength));
+  await file.read(sample, 0, sample.length, Math.floor((size - sample.length) / 2));
+  return (await deflate(sample)).length < sample.length * worthwhileRatio;
 }

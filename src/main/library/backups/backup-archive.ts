@@ -1,28 +1,30 @@
-import type { Readable } from "node:stream";
+import { createWriteStream } from "node:fs";
+import { utimes } from "node:fs/promises";
+import { Writable } from "node:stream";
+import { pipeline } from "node:stream/promises";
 import { crc32 } from "node:zlib";
 import yauzl, { type Entry, type ZipFile } from "yauzl";
 import { letOthersRun } from "../../slices.ts";
 import { openZipFile } from "../archive/zip-file.ts";
+import { transferBytes } from "../file-threads/file-threads.ts";
 import {
+  type BackupFileRecord,
   type BackupManifest,
   desktopBackupManifestPath,
   parseManifest,
 } from "./backup-manifest.ts";
+import { createHashingTransform } from "./hashing-transform.ts";
 
 /** A hundred thousand files take thirty. */
 const maximumManifestBytes = 256 * 1024 * 1024;
+const bufferedByteLength = 4 * 1024 * 1024;
 /** Time zones differ by multiples of this. */
 const zoneStepSeconds = 15 * 60;
-
-interface ArchivedFile {
-  modifiedAt: Date;
-  /** To be read at once: nobody else hears of the stream's failure. */
-  openContent(): Promise<Readable>;
-}
 
 /** A backup that is open for reading: its manifest, and the files that it names. */
 export class BackupArchive {
   private constructor(
+    private readonly filePath: string,
     private readonly zip: ZipFile,
     private readonly entries: ReadonlyMap<string, Entry>,
     readonly manifest: BackupManifest,
@@ -37,26 +39,63 @@ export class BackupArchive {
     try {
       const entries = await listEntries(zip);
       const manifest = parseManifest(await readManifestBytes(zip, entries));
-      return await read(new BackupArchive(zip, entries, manifest));
+      return await read(new BackupArchive(filePath, zip, entries, manifest));
     } finally {
       zip.close();
     }
   }
 
-  /** Fails when the archive lacks the file, or has one of another size. */
-  find({ path, sizeBytes }: { path: string; sizeBytes: number }): ArchivedFile {
+  /** Fails unless the file is what the manifest says, also after it was written somewhere. */
+  async readFile(
+    { path, sha256, sizeBytes }: BackupFileRecord,
+    { destinationPath, onBytes }: { destinationPath?: string; onBytes?: (count: number) => void },
+  ): Promise<void> {
     const entry = this.entries.get(path);
     if (!entry) throw new Error(`Backup file is missing: ${path}`);
-    if (entry.uncompressedSize !== sizeBytes) throw createSizeError(path);
-    return {
-      modifiedAt: readModificationTime(entry, path),
-      openContent: () => this.zip.openReadStreamPromise(entry),
-    };
+    if (entry.uncompressedSize !== sizeBytes) {
+      throw new Error(`Backup file size does not match manifest: ${path}`);
+    }
+    const modifiedAt = readModificationTime(entry, path);
+    const isStored = entry.compressionMethod === 0 && entry.compressedSize === sizeBytes;
+    const content = isStored
+      ? await this.readStored(entry, destinationPath, onBytes)
+      : await this.readDeflated(entry, destinationPath, onBytes);
+    if (content.sha256 !== sha256) {
+      throw new Error(`Backup file checksum does not match manifest: ${path}`);
+    }
+    if (destinationPath) await utimes(destinationPath, modifiedAt, modifiedAt);
   }
-}
 
-export function createSizeError(path: string): Error {
-  return new Error(`Backup file size does not match manifest: ${path}`);
+  /** Large files mostly don't shrink: they are read beside everything else that goes on. */
+  private async readStored(
+    entry: Entry,
+    destinationPath: string | undefined,
+    onBytes?: (count: number) => void,
+  ): Promise<{ sha256: string }> {
+    const { fileDataStart: start } = await this.zip.readLocalFileHeaderPromise(entry, {
+      minimal: true,
+    });
+    return transferBytes({
+      filePath: this.filePath,
+      start,
+      byteLength: entry.uncompressedSize,
+      destination: destinationPath ? { filePath: destinationPath, start: 0 } : undefined,
+      onBytes,
+    });
+  }
+
+  private async readDeflated(
+    entry: Entry,
+    destinationPath: string | undefined,
+    onBytes?: (count: number) => void,
+  ): Promise<{ sha256: string }> {
+    const hashing = createHashingTransform(onBytes);
+    const destination = destinationPath
+      ? createWriteStream(destinationPath, { highWaterMark: bufferedByteLength })
+      : new Writable({ write: (_chunk, _encoding, callback) => callback() });
+    await pipeline(await this.zip.openReadStreamPromise(entry), hashing, destination);
+    return hashing.finish();
+  }
 }
 
 async function listEntries(zip: ZipFile): Promise<Map<string, Entry>> {

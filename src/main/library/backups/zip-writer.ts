@@ -19,14 +19,17 @@ const largeVersion = 45;
 const regularFile = (3 << 8) | largeVersion;
 const regularFileAttributes = 0o100644 * 2 ** 16;
 
-interface WrittenEntry {
+interface EntryDescription {
+  modifiedAt: Date;
+  size: number;
+}
+
+interface WrittenEntry extends EntryDescription {
   checksum: number;
   compressedSize: number;
   isDeflated: boolean;
-  modifiedAt: Date;
   name: Buffer;
   position: number;
-  size: number;
 }
 
 /**
@@ -48,28 +51,30 @@ export class ZipWriter {
   }
 
   /** `size` is what `chunks` will give altogether. */
-  async addEntry(
+  async addChunks(
     name: string,
-    about: { isDeflated: boolean; modifiedAt: Date; size: number },
+    about: EntryDescription,
     chunks: AsyncIterable<Buffer> | Iterable<Buffer>,
   ): Promise<void> {
-    const entry: WrittenEntry = {
-      ...about,
-      checksum: 0,
-      compressedSize: 0,
-      name: Buffer.from(name),
-      position: this.position,
-    };
-    this.position += createLocalHeader(entry).length;
-    const start = this.position;
-    const checked = checkChunks(chunks, entry);
-    for await (const chunk of entry.isDeflated ? deflateChunks(checked) : checked) {
-      await this.write(chunk);
-    }
-    entry.compressedSize = this.position - start;
-    const header = createLocalHeader(entry);
-    await this.file.write(header, 0, header.length, entry.position);
-    this.entries.push(entry);
+    const entry = this.begin(name, about);
+    for await (const chunk of deflateChunks(checkChunks(chunks, entry))) await this.write(chunk);
+    await this.complete(entry);
+  }
+
+  /** For content that doesn't shrink: `store` writes it into the archive from the given position. */
+  async addStored(
+    name: string,
+    about: EntryDescription,
+    store: (
+      position: number,
+      onBytes: (byteLength: number) => void,
+    ) => Promise<{ checksum: number }>,
+  ): Promise<void> {
+    const entry = this.begin(name, about);
+    entry.isDeflated = false;
+    entry.checksum = (await store(this.position, this.onBytes)).checksum;
+    this.position += entry.size;
+    await this.complete(entry);
   }
 
   /** Everything is on the disk afterwards. */
@@ -82,6 +87,26 @@ export class ZipWriter {
 
   close(): Promise<void> {
     return this.file.close();
+  }
+
+  private begin(name: string, about: EntryDescription): WrittenEntry {
+    const entry: WrittenEntry = {
+      ...about,
+      checksum: 0,
+      compressedSize: 0,
+      isDeflated: true,
+      name: Buffer.from(name),
+      position: this.position,
+    };
+    this.position += createLocalHeader(entry).length;
+    return entry;
+  }
+
+  private async complete(entry: WrittenEntry): Promise<void> {
+    entry.compressedSize = this.position - entry.position - createLocalHeader(entry).length;
+    const header = createLocalHeader(entry);
+    await this.file.write(header, 0, header.length, entry.position);
+    this.entries.push(entry);
   }
 
   private async write(chunk: Buffer): Promise<void> {
@@ -121,36 +146,31 @@ async function* deflateChunks(chunks: AsyncIterable<Buffer>): AsyncGenerator<Buf
 }
 
 function createLocalHeader(entry: WrittenEntry): Buffer {
-  const isLarge = entry.size > largestPlainSize;
-  const extra = createExtra(entry, isLarge ? [entry.size, entry.compressedSize] : []);
+  const extra = createExtra(entry, listLargeSizes(entry));
   const header = Buffer.alloc(30);
   header.writeUInt32LE(0x04034b50, 0);
-  writeDescription(header, 4, entry, isLarge);
+  writeDescription(header, 4, entry);
   header.writeUInt16LE(extra.length, 28);
   return Buffer.concat([header, entry.name, extra]);
 }
 
 function createDirectoryRecord(entry: WrittenEntry): Buffer {
-  const isLarge = entry.size > largestPlainSize || entry.position >= largest32;
-  const sizes = isLarge ? [entry.size, entry.compressedSize, entry.position] : [];
-  const extra = createExtra(entry, sizes);
+  const isFar = entry.position >= largest32;
+  const extra = createExtra(entry, [...listLargeSizes(entry), ...(isFar ? [entry.position] : [])]);
   const header = Buffer.alloc(46);
   header.writeUInt32LE(0x02014b50, 0);
   header.writeUInt16LE(regularFile, 4);
-  writeDescription(header, 6, entry, isLarge);
+  writeDescription(header, 6, entry);
   header.writeUInt16LE(extra.length, 30);
   header.writeUInt32LE(regularFileAttributes, 38);
-  header.writeUInt32LE(isLarge ? largest32 : entry.position, 42);
+  header.writeUInt32LE(isFar ? largest32 : entry.position, 42);
   return Buffer.concat([header, entry.name, extra]);
 }
 
 /** What the local header and the directory have in common. */
-function writeDescription(
-  header: Buffer,
-  start: number,
-  { checksum, compressedSize, isDeflated, modifiedAt, name, size }: WrittenEntry,
-  isLarge: boolean,
-): void {
+function writeDescription(header: Buffer, start: number, entry: WrittenEntry): void {
+  const { checksum, compressedSize, isDeflated, modifiedAt, name, size } = entry;
+  const isLarge = listLargeSizes(entry).length > 0;
   header.writeUInt16LE(isLarge ? largeVersion : plainVersion, start);
   header.writeUInt16LE(utf8Names, start + 2);
   header.writeUInt16LE(isDeflated ? 8 : 0, start + 4);
@@ -159,6 +179,10 @@ function writeDescription(
   header.writeUInt32LE(isLarge ? largest32 : compressedSize, start + 14);
   header.writeUInt32LE(isLarge ? largest32 : size, start + 18);
   header.writeUInt16LE(name.length, start + 22);
+}
+
+function listLargeSizes({ compressedSize, size }: WrittenEntry): number[] {
+  return size > largestPlainSize ? [size, compressedSize] : [];
 }
 
 function createExtra({ modifiedAt }: WrittenEntry, largeSizes: readonly number[]): Buffer {
@@ -181,10 +205,11 @@ function createEnd(entryCount: number, start: number, end: number): Buffer {
   const isLarge = entryCount >= 0xffff || end >= largest32;
   const record = Buffer.alloc(22);
   record.writeUInt32LE(0x06054b50, 0);
-  record.writeUInt16LE(isLarge ? 0xffff : entryCount, 8);
-  record.writeUInt16LE(isLarge ? 0xffff : entryCount, 10);
-  record.writeUInt32LE(isLarge ? largest32 : end - start, 12);
-  record.writeUInt32LE(isLarge ? largest32 : start, 16);
+  // Some programs refuse archives that leave out here what would fit.
+  record.writeUInt16LE(Math.min(entryCount, 0xffff), 8);
+  record.writeUInt16LE(Math.min(entryCount, 0xffff), 10);
+  record.writeUInt32LE(Math.min(end - start, largest32), 12);
+  record.writeUInt32LE(Math.min(start, largest32), 16);
   if (!isLarge) return record;
   const large = Buffer.alloc(56 + 20);
   large.writeUInt32LE(0x06064b50, 0);

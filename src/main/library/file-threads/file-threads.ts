@@ -2,10 +2,11 @@ import { fromDiskPath, toDiskPath } from "../disk-names.ts";
 import type { FileVersion } from "../find-file.ts";
 import { isPathWithin, resolveLinks } from "../path-relations.ts";
 import { FileThreadPool } from "./file-thread-pool.ts";
-import type { FileContent, HashAlgorithm, Task } from "./thread-work.ts";
+import type { FileContent, HashAlgorithm, Task, TransferredContent } from "./thread-work.ts";
 
 /** Such files take no time worth mentioning, and must not wait for those that do. */
 export const quickByteLength = 1024 * 1024;
+const transferReportMs = 100;
 const quickThreads = new FileThreadPool(2);
 const patientThreads = new FileThreadPool(3);
 
@@ -65,6 +66,46 @@ export async function listFilesWithin(
 /** For many at a time, each of which would take longer to ask of the system from here. */
 export async function renameFile(filePath: string, newPath: string): Promise<void> {
   await quickThreads.run({ kind: "rename", path: filePath, newPath });
+}
+
+export interface Transfer {
+  filePath: string;
+  /** Where the part begins. */
+  start: number;
+  byteLength: number;
+  destination?: { filePath: string; start: number };
+  /** Told of more bytes now and then. */
+  onBytes?: (byteLength: number) => void;
+}
+
+/** Reads a part of a file, and writes it into another one if there is a destination. */
+export async function transferBytes(transfer: Transfer): Promise<TransferredContent> {
+  const { byteLength, destination, filePath, onBytes, start } = transfer;
+  const progress = new SharedArrayBuffer(Float64Array.BYTES_PER_ELEMENT);
+  const done = new Float64Array(progress);
+  let told = 0;
+  const tell = () => {
+    const count = done[0] ?? 0;
+    if (count > told) onBytes?.(count - told);
+    told = count;
+  };
+  const threads = byteLength <= quickByteLength ? quickThreads : patientThreads;
+  const timer = setInterval(tell, transferReportMs);
+  try {
+    const [answer] = await threads.run({
+      kind: "transfer",
+      path: toDiskPath(filePath),
+      start,
+      byteLength,
+      destination: destination && { path: destination.filePath, start: destination.start },
+      progress,
+    });
+    tell();
+    if (answer && "transferred" in answer) return answer.transferred;
+  } finally {
+    clearInterval(timer);
+  }
+  throw new Error("The file can't be read.");
 }
 
 async function readContent(task: Task, byteLength: number): Promise<FileContent> {

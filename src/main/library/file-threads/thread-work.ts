@@ -10,7 +10,20 @@ export type Task =
   | { kind: "read"; path: DiskPath; byteLength: number; algorithm?: HashAlgorithm }
   | { kind: "copy"; path: DiskPath; copyPath: string }
   | { kind: "rename"; path: DiskPath; newPath: string }
+  | TransferTask
   | ListTask;
+
+/** Reads a part of a file, and may write it into another one. */
+export interface TransferTask {
+  kind: "transfer";
+  path: DiskPath;
+  start: number;
+  byteLength: number;
+  /** Position 0 stands for a new file. */
+  destination?: { path: string; start: number };
+  /** A `Float64Array` of one number: the bytes that are done. */
+  progress: SharedArrayBuffer;
+}
 
 /** For every regular file below a folder. */
 export interface ListTask {
@@ -32,6 +45,12 @@ export interface FileContent {
   copyVersion?: FileVersion;
 }
 
+export interface TransferredContent {
+  /** CRC-32. */
+  checksum: number;
+  sha256: string;
+}
+
 export interface FoundFile {
   path: DiskPath;
   version: FileVersion;
@@ -40,6 +59,7 @@ export interface FoundFile {
 export type Answer =
   | { isDone: true }
   | { content: FileContent }
+  | { transferred: TransferredContent }
   | { files: FoundFile[]; isLastPart: boolean }
   | { error: { code?: string; message: string } };
 
@@ -50,6 +70,7 @@ export function workInThread(): void {
   const fs = process.getBuiltinModule("node:fs");
   const path = process.getBuiltinModule("node:path");
   const { parentPort } = process.getBuiltinModule("node:worker_threads");
+  const { crc32 } = process.getBuiltinModule("node:zlib");
   const chunk = Buffer.allocUnsafe(1024 * 1024);
   const filesPerAnswer = 1_000;
 
@@ -119,6 +140,36 @@ export function workInThread(): void {
     });
   };
 
+  const transfer = (task: TransferTask): TransferredContent => {
+    const { byteLength, destination, path: sourcePath, start } = task;
+    const progress = new Float64Array(task.progress);
+    // Into the middle of a file that is there, or into a new one.
+    const target = destination && fs.openSync(destination.path, destination.start > 0 ? "r+" : "w");
+    const sha256 = createHash("sha256");
+    let checksum = 0;
+    try {
+      withFile(Buffer.from(sourcePath), (file) => {
+        for (let done = 0; done < byteLength; ) {
+          const wanted = Math.min(chunk.length, byteLength - done);
+          const bytesRead = fs.readSync(file, chunk, 0, wanted, start + done);
+          if (bytesRead === 0) throw new Error("The file has become shorter.");
+          const part = chunk.subarray(0, bytesRead);
+          sha256.update(part);
+          checksum = crc32(part, checksum);
+          for (let written = 0; destination && target !== undefined && written < bytesRead; ) {
+            const position = destination.start + done + written;
+            written += fs.writeSync(target, part, written, bytesRead - written, position);
+          }
+          done += bytesRead;
+          progress[0] = done;
+        }
+      });
+    } finally {
+      if (target !== undefined) fs.closeSync(target);
+    }
+    return { checksum, sha256: sha256.digest("hex") };
+  };
+
   const list = ({ extensions, leftOutPath, ...task }: ListTask): void => {
     const separator = Buffer.from(path.sep);
     const leftOut = Buffer.from(leftOutPath);
@@ -159,6 +210,8 @@ export function workInThread(): void {
     try {
       if (task.kind === "list") {
         list(task);
+      } else if (task.kind === "transfer") {
+        send({ transferred: transfer(task) }, task.byteLength <= chunk.length);
       } else if (task.kind === "rename") {
         fs.renameSync(taskPath, task.newPath);
         send({ isDone: true }, true);
