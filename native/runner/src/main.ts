@@ -1,4 +1,4 @@
-import { readLines } from "../../../src/main/runner/read-lines.ts";
+import { readLines } from "@retrovane/node-kit/read-lines";
 import { automaticSink } from "./audio/speaker.ts";
 import { endWithHost } from "./end-with-host.ts";
 import { CommandDispatcher } from "./protocol/command-dispatcher.ts";

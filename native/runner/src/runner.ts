@@ -1,10 +1,10 @@
 import { readFile, rm } from "node:fs/promises";
+import { writeFileAtomically } from "@retrovane/node-kit/atomic-file";
 import {
   idleClipCaptureStatusSnapshot,
   type RunnerLoadRomPayload,
   runnerProtocolVersion,
 } from "@retrovane/shared/emulation";
-import { writeFileAtomically } from "../../../src/main/persistence/atomic-file.ts";
 import { Speaker } from "./audio/speaker.ts";
 import { findCoreFile, listPlayablePlatformIds } from "./core/core-files.ts";
 import { requireFirmware } from "./core/firmware.ts";

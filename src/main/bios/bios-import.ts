@@ -2,10 +2,13 @@ import { createHash, randomUUID } from "node:crypto";
 import { copyFile, mkdir, stat, writeFile } from "node:fs/promises";
 import path from "node:path";
 import { crc32 } from "node:zlib";
+import type {
+  ArchiveEntryDescriptor,
+  ArchiveReader,
+} from "@retrovane/node-kit/archive/archive-reader";
+import { DesktopArchiveReaderFactory } from "@retrovane/node-kit/archive/archive-reader-factory";
 import type { DesktopBiosRequirement, ManagedBiosFileRecord } from "@retrovane/shared/bios";
 import { type BrowserWindow, dialog } from "electron";
-import type { ArchiveEntryDescriptor, ArchiveReader } from "../library/archive/archive-reader.ts";
-import { DesktopArchiveReaderFactory } from "../library/archive/archive-reader-factory.ts";
 import type { DesktopManagedLibraryPathResolver } from "../library/managed/managed-library-paths.ts";
 import {
   type BiosFileDescription,

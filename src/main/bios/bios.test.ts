@@ -1,15 +1,15 @@
 import { rename, rm, writeFile } from "node:fs/promises";
 import path from "node:path";
-import type { BiosRequirementSnapshot } from "@retrovane/shared/bios";
-import { app, dialog } from "electron";
-import { beforeEach, expect, it, vi } from "vitest";
-import { DesktopManagedLibraryPathResolver } from "../library/managed/managed-library-paths.ts";
 import {
   createTestFolder,
   createZip,
   readFiles,
   writeFiles,
-} from "../library/testing/test-files.ts";
+} from "@retrovane/node-kit/testing/test-files";
+import type { BiosRequirementSnapshot } from "@retrovane/shared/bios";
+import { app, dialog } from "electron";
+import { beforeEach, expect, it, vi } from "vitest";
+import { DesktopManagedLibraryPathResolver } from "../library/managed/managed-library-paths.ts";
 import { createDesktopBios } from "./create-bios.ts";
 
 const paths = new DesktopManagedLibraryPathResolver();

@@ -1,5 +1,5 @@
+import { normalizeFileExtension } from "@retrovane/node-kit/file-extension";
 import type { BiosValidationStatus, DesktopBiosRequirement } from "@retrovane/shared/bios";
-import { normalizeFileExtension } from "../library/file-extension.ts";
 
 export interface BiosFileDescription {
   fileName: string;

@@ -1,7 +1,7 @@
 import { copyFile, readdir, rm, stat } from "node:fs/promises";
 import path from "node:path";
+import { replaceFileAtomically } from "@retrovane/node-kit/atomic-file";
 import type { DesktopBiosRequirement, ManagedBiosFileRecord } from "@retrovane/shared/bios";
-import { replaceFileAtomically } from "../persistence/atomic-file.ts";
 import type { BiosLaunchPreflight } from "../runner/launch/launch-game.ts";
 import { selectActiveDesktopBiosRecord } from "./active-record.ts";
 import type { DesktopBiosLibraryRepository } from "./bios-library.ts";

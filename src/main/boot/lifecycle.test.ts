@@ -1,13 +1,13 @@
 import { readFileSync } from "node:fs";
 import path from "node:path";
 import { setImmediate } from "node:timers/promises";
+import { createTestFolder } from "@retrovane/node-kit/testing/test-files";
 import type { RunnerStatusSnapshot } from "@retrovane/shared/emulation";
 import { defaultDesktopAudioVideoSettingsSnapshot as settings } from "@retrovane/shared/settings";
 import { app, protocol } from "electron";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import type { DesktopServices } from "../create-services.ts";
 import { DesktopManagedLibraryPathResolver } from "../library/managed/managed-library-paths.ts";
-import { createTestFolder } from "../library/testing/test-files.ts";
 import { JsonRecordFile } from "../persistence/json-record-file.ts";
 import { DesktopGameplayPowerSaveBlocker } from "../power/gameplay-power-save-blocker.ts";
 import { DesktopDisplayModeService } from "../settings/display-mode.ts";

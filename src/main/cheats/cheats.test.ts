@@ -1,3 +1,4 @@
+import { createTestFolder, readFiles, writeFiles } from "@retrovane/node-kit/testing/test-files";
 import type { CheatSet } from "@retrovane/shared/cheats";
 import {
   type DesktopAppSettingsSnapshot,
@@ -6,7 +7,6 @@ import {
 import { app } from "electron";
 import { beforeEach, expect, it, vi } from "vitest";
 import { DesktopManagedLibraryPathResolver } from "../library/managed/managed-library-paths.ts";
-import { createTestFolder, readFiles, writeFiles } from "../library/testing/test-files.ts";
 import type { RunnerProcessManager } from "../runner/runner-process-manager.ts";
 import type { DesktopRemoteCheatCatalogClient } from "./cheat-catalog-client.ts";
 import { DesktopCheatService } from "./cheat-service.ts";

@@ -1,8 +1,12 @@
 import { mkdir, stat } from "node:fs/promises";
 import path from "node:path";
+import {
+  createTestFolder,
+  type TestFiles,
+  writeFiles,
+} from "@retrovane/node-kit/testing/test-files";
 import { app } from "electron";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import { createTestFolder, type TestFiles, writeFiles } from "../library/testing/test-files.ts";
 import { loadDesktopEnvironment } from "./environment-files.ts";
 import {
   configureDesktopProfilePaths,

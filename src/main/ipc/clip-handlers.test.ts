@@ -1,4 +1,5 @@
 import { writeFile } from "node:fs/promises";
+import { createTestFolder, readFiles } from "@retrovane/node-kit/testing/test-files";
 import type { ClipCaptureStatusSnapshot, ClipRecordingResult } from "@retrovane/shared/emulation";
 import { app } from "electron";
 import { beforeEach, expect, it, vi } from "vitest";
@@ -6,7 +7,6 @@ import { keepClips } from "../library/clips/clip-capture.ts";
 import { DesktopClipCaptureStatusService } from "../library/clips/clip-capture-status.ts";
 import { DesktopClipLibraryService } from "../library/clips/clip-library.ts";
 import { DesktopManagedLibraryPathResolver } from "../library/managed/managed-library-paths.ts";
-import { createTestFolder, readFiles } from "../library/testing/test-files.ts";
 import type { RunnerProcessManager } from "../runner/runner-process-manager.ts";
 import { createClipHandlers } from "./clip-handlers.ts";
 import { handleRequests } from "./handle-requests.ts";

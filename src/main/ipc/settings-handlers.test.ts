@@ -1,3 +1,4 @@
+import { createTestFolder } from "@retrovane/node-kit/testing/test-files";
 import {
   defaultDesktopAppSettingsSnapshot,
   defaultDesktopAudioVideoSettingsSnapshot as defaults,
@@ -5,7 +6,6 @@ import {
 import { app } from "electron";
 import { beforeEach, expect, it, vi } from "vitest";
 import type { DesktopLibrarySnapshotService } from "../library/snapshot/library-snapshot-service.ts";
-import { createTestFolder } from "../library/testing/test-files.ts";
 import type { RunnerProcessManager } from "../runner/runner-process-manager.ts";
 import { DesktopAppSettingsService } from "../settings/app-settings.ts";
 import { DesktopAudioVideoSettingsService } from "../settings/audio-video-settings.ts";

@@ -1,6 +1,6 @@
+import { DesktopArchiveReaderFactory } from "@retrovane/node-kit/archive/archive-reader-factory";
 import type { PlatformDescriptor } from "@retrovane/shared/platform";
 import type { DesktopSettingsFile } from "../settings/settings-file.ts";
-import { DesktopArchiveReaderFactory } from "./archive/archive-reader-factory.ts";
 import { DesktopLibraryGameAssetDeletionService } from "./cleanup/game-asset-deletion-service.ts";
 import { DesktopLibraryGameDiscSetFile } from "./disc-sets/disc-set-file.ts";
 import { DesktopLibraryChanges } from "./library-changes.ts";

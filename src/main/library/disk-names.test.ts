@@ -1,10 +1,14 @@
 import { mkdir, open, readdir, readFile, utimes, writeFile } from "node:fs/promises";
 import path from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
+import { SevenZipArchiveReader } from "@retrovane/node-kit/archive/seven-zip-archive-reader";
+import { fromDiskPath } from "@retrovane/node-kit/disk-names";
+import {
+  createSevenZip,
+  createTestFolder,
+  createZip,
+} from "@retrovane/node-kit/testing/test-files";
 import { beforeEach, describe, expect, it, vi } from "vitest";
-import { SevenZipArchiveReader } from "./archive/seven-zip-archive-reader.ts";
-import { fromDiskPath } from "./disk-names.ts";
-import { createSevenZip, createTestFolder, createZip } from "./testing/test-files.ts";
 import { startTestLibrary, type TestLibrary, useUserDataFolder } from "./testing/test-library.ts";
 
 vi.mock("node:fs/promises", { spy: true });

@@ -1,6 +1,6 @@
 import { type Stats, statSync, stat as statWithCallback } from "node:fs";
 import { promisify } from "node:util";
-import { toDiskPath } from "./disk-names.ts";
+import { toDiskPath } from "@retrovane/node-kit/disk-names";
 
 // Three times as fast as the one of "node:fs/promises", and a scan looks for thousands of files.
 const stat = promisify(statWithCallback);

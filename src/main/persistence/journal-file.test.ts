@@ -1,7 +1,7 @@
 import { appendFile, readFile, stat } from "node:fs/promises";
 import path from "node:path";
+import { createTestFolder } from "@retrovane/node-kit/testing/test-files";
 import { beforeEach, expect, it } from "vitest";
-import { createTestFolder } from "../library/testing/test-files.ts";
 import { JournalFile } from "./journal-file.ts";
 
 let filePath: string;

@@ -1,6 +1,6 @@
 import { appendFile, readFile } from "node:fs/promises";
-import { sliceForOthers } from "../slices.ts";
-import { writeFileAtomically } from "./atomic-file.ts";
+import { writeFileAtomically } from "@retrovane/node-kit/atomic-file";
+import { sliceForOthers } from "@retrovane/node-kit/slices";
 
 /** So many lines that hold nothing any more don't matter. */
 const toleratedStaleLines = 1_000;

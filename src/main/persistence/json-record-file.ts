@@ -1,13 +1,13 @@
 import { stat } from "node:fs/promises";
 import { setImmediate } from "node:timers/promises";
-import { isRecord } from "../settings/members.ts";
-import { letOthersRun } from "../slices.ts";
 import {
   createBackupFilePath,
   isMissingOrBroken,
   readJsonFile,
   writeJsonFileAtomically,
-} from "./atomic-file.ts";
+} from "@retrovane/node-kit/atomic-file";
+import { letOthersRun } from "@retrovane/node-kit/slices";
+import { isRecord } from "../settings/members.ts";
 
 const unfinishedUpdates = new Set<Promise<unknown>>();
 

@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from "node:child_process";
+import { readLines } from "@retrovane/node-kit/read-lines";
 import type { RunnerCommandEnvelope } from "@retrovane/shared/emulation";
-import { readLines } from "./read-lines.ts";
 
 /** Longer than the runner gives itself to finish what it saves. */
 const longestFarewellMs = 12_000;

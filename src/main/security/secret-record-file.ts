@@ -1,11 +1,11 @@
 import path from "node:path";
-import { app } from "electron";
 import {
   createBackupFilePath,
   readJsonFileWithBackup,
   writeFileAtomically,
-} from "../persistence/atomic-file.ts";
-import { explainFailure } from "../persistence/system-reason.ts";
+} from "@retrovane/node-kit/atomic-file";
+import { explainFailure } from "@retrovane/node-kit/system-reason";
+import { app } from "electron";
 import { isRecord } from "../settings/members.ts";
 import type { SecretStorage } from "./secret-storage.ts";
 

@@ -3,9 +3,9 @@ import { once } from "node:events";
 import { readFile } from "node:fs/promises";
 import path from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
+import { createTestFolder } from "@retrovane/node-kit/testing/test-files";
 import { build } from "vite";
 import { expect, it } from "vitest";
-import { createTestFolder } from "../library/testing/test-files.ts";
 
 it("survives a hundred kills in a storm of saves, and keeps the last one", async () => {
   const programPath = await buildProgram();

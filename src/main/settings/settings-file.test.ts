@@ -1,5 +1,6 @@
 import { readFile } from "node:fs/promises";
 import path from "node:path";
+import { createTestFolder, writeFiles } from "@retrovane/node-kit/testing/test-files";
 import { migrateDesktopControllerSettingsSnapshot } from "@retrovane/shared/input";
 import {
   createDefaultDesktopSettingsRecord,
@@ -7,7 +8,6 @@ import {
 } from "@retrovane/shared/settings";
 import { app } from "electron";
 import { beforeEach, describe, expect, it } from "vitest";
-import { createTestFolder, writeFiles } from "../library/testing/test-files.ts";
 import { DesktopAppSettingsService } from "./app-settings.ts";
 import { DesktopAudioVideoSettingsService } from "./audio-video-settings.ts";
 import { DesktopSettingsFile } from "./settings-file.ts";

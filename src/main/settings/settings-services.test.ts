@@ -1,3 +1,4 @@
+import { createTestFolder } from "@retrovane/node-kit/testing/test-files";
 import type { DesktopInputMappingProfile, StoredControllerSettings } from "@retrovane/shared/input";
 import {
   defaultDesktopAppSettingsSnapshot as appDefaults,
@@ -5,7 +6,6 @@ import {
 } from "@retrovane/shared/settings";
 import { app } from "electron";
 import { beforeEach, expect, it } from "vitest";
-import { createTestFolder } from "../library/testing/test-files.ts";
 import { DesktopAppSettingsService } from "./app-settings.ts";
 import { DesktopAudioVideoSettingsService } from "./audio-video-settings.ts";
 import { DesktopControllerSettingsService } from "./controller-settings.ts";

@@ -1,6 +1,6 @@
 import path from "node:path";
+import { readJsonFileWithBackup, writeJsonFileAtomically } from "@retrovane/node-kit/atomic-file";
 import { app } from "electron";
-import { readJsonFileWithBackup, writeJsonFileAtomically } from "../persistence/atomic-file.ts";
 import { finishBeforeEnd } from "../persistence/json-record-file.ts";
 import { isRecord } from "../settings/members.ts";
 

@@ -1,8 +1,8 @@
 import { readFile, writeFile } from "node:fs/promises";
 import { homedir } from "node:os";
 import type { LocalServices } from "@retrovane/local-services";
+import * as atomicFile from "@retrovane/node-kit/atomic-file";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import * as atomicFile from "../persistence/atomic-file.ts";
 import { finishRecordUpdates } from "../persistence/json-record-file.ts";
 import {
   startAccess,

@@ -1,7 +1,7 @@
 import { mkdirSync } from "node:fs";
 import { rename, rm } from "node:fs/promises";
 import path from "node:path";
-import { createTemporaryPath } from "../../../../src/main/library/temporary-names.ts";
+import { createTemporaryPath } from "@retrovane/node-kit/temporary-names";
 import type { CorePicture } from "../core/loaded-core.ts";
 import { ClipEncoder, type ClipFormat, type PlayedFrame } from "./clip-encoder.ts";
 import { ClipFile } from "./clip-file.ts";

@@ -1,7 +1,7 @@
 import { mkdir, readFile } from "node:fs/promises";
 import path from "node:path";
-import { writeFileAtomically } from "../../../../src/main/persistence/atomic-file.ts";
-import { findSystemReason } from "../../../../src/main/persistence/system-reason.ts";
+import { writeFileAtomically } from "@retrovane/node-kit/atomic-file";
+import { findSystemReason } from "@retrovane/node-kit/system-reason";
 import { MemoryKind } from "../core/core-interface.ts";
 import type { LoadedCore } from "../core/loaded-core.ts";
 import { keepSaveCopy } from "./save-copies.ts";

@@ -1,8 +1,8 @@
 import { access, mkdtemp, readFile, rm, stat } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import path from "node:path";
+import { DesktopArchiveReaderFactory } from "@retrovane/node-kit/archive/archive-reader-factory";
 import type { RomSourceDescriptor } from "@retrovane/shared/library";
-import { DesktopArchiveReaderFactory } from "../../../../src/main/library/archive/archive-reader-factory.ts";
 import { explainMissingFile } from "../explain-missing-file.ts";
 
 export interface GameFile {

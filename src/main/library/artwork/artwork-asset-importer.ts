@@ -1,6 +1,6 @@
 import { readFile, rm } from "node:fs/promises";
 import path from "node:path";
-import { writeFileAtomically } from "../../persistence/atomic-file.ts";
+import { writeFileAtomically } from "@retrovane/node-kit/atomic-file";
 import type { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
 import { createDesktopArtworkAssetUrl } from "../media/media-urls.ts";
 import { downloadArtwork } from "./artwork-download.ts";

@@ -2,10 +2,10 @@ import { once } from "node:events";
 import { createServer, type RequestListener } from "node:http";
 import type { AddressInfo } from "node:net";
 import path from "node:path";
+import { createTestFolder, readFiles } from "@retrovane/node-kit/testing/test-files";
 import { app } from "electron";
 import { beforeEach, expect, onTestFinished, test } from "vitest";
 import { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
-import { createTestFolder, readFiles } from "../testing/test-files.ts";
 import { DesktopArtworkAssetImporter } from "./artwork-asset-importer.ts";
 import { createArtworkFileName, maxRemoteArtworkBytes } from "./artwork-image.ts";
 

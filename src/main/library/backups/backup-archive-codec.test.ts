@@ -3,10 +3,14 @@ import { createWriteStream } from "node:fs";
 import { readFile, rm, stat, utimes, writeFile } from "node:fs/promises";
 import path from "node:path";
 import { pipeline } from "node:stream/promises";
+import { captureSevenZipOutput } from "@retrovane/node-kit/archive/seven-zip-program";
+import {
+  createTestFolder,
+  readFiles,
+  type TestFiles,
+} from "@retrovane/node-kit/testing/test-files";
 import { beforeEach, expect, it } from "vitest";
 import yazl from "yazl";
-import { captureSevenZipOutput } from "../archive/seven-zip-program.ts";
-import { createTestFolder, readFiles, type TestFiles } from "../testing/test-files.ts";
 import { DesktopBackupArchiveCodec } from "./backup-archive-codec.ts";
 import {
   type BackupFileRecord,

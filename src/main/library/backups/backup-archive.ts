@@ -3,9 +3,9 @@ import { utimes } from "node:fs/promises";
 import { Writable } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import { crc32 } from "node:zlib";
+import { openZipFile } from "@retrovane/node-kit/archive/zip-file";
+import { letOthersRun } from "@retrovane/node-kit/slices";
 import yauzl, { type Entry, type ZipFile } from "yauzl";
-import { letOthersRun } from "../../slices.ts";
-import { openZipFile } from "../archive/zip-file.ts";
 import { transferBytes } from "../file-threads/file-threads.ts";
 import {
   type BackupFileRecord,

@@ -1,5 +1,8 @@
 import { readdir, rename, rm } from "node:fs/promises";
 import path from "node:path";
+import { isProcessRunning } from "@retrovane/node-kit/archive/seven-zip-cache-folder";
+import { explainFailure } from "@retrovane/node-kit/system-reason";
+import { createTemporaryPath, isLeftoverTemporaryName } from "@retrovane/node-kit/temporary-names";
 import type {
   BackupCategories,
   BackupExportRequest,
@@ -7,10 +10,7 @@ import type {
   BackupExportSummary,
 } from "@retrovane/shared/backup";
 import { dialog } from "electron";
-import { explainFailure } from "../../persistence/system-reason.ts";
-import { isProcessRunning } from "../archive/seven-zip-cache-folder.ts";
 import { findFile } from "../find-file.ts";
-import { createTemporaryPath, isLeftoverTemporaryName } from "../temporary-names.ts";
 import { DesktopBackupArchiveCodec } from "./backup-archive-codec.ts";
 import type { DesktopBackupCollaborators } from "./create-backups.ts";
 import {

@@ -1,7 +1,11 @@
 import { readdir, readFile, writeFile } from "node:fs/promises";
 import path from "node:path";
+import {
+  createTestFolder,
+  writeFiles,
+  writeOldFiles,
+} from "@retrovane/node-kit/testing/test-files";
 import { beforeEach, expect, it, vi } from "vitest";
-import { createTestFolder, writeFiles, writeOldFiles } from "../testing/test-files.ts";
 import { useUserDataFolder } from "../testing/test-library.ts";
 import { DesktopBackupArchiveCodec } from "./backup-archive-codec.ts";
 import { createBackupFileName } from "./backup-export-service.ts";

@@ -1,5 +1,8 @@
 import { mkdir, rm } from "node:fs/promises";
 import path from "node:path";
+import { requireRoom } from "@retrovane/node-kit/free-space";
+import { explainFailure } from "@retrovane/node-kit/system-reason";
+import { createTemporaryPath } from "@retrovane/node-kit/temporary-names";
 import type {
   BackupImportRequest,
   BackupImportResult,
@@ -7,9 +10,6 @@ import type {
   BackupPreviewRequest,
 } from "@retrovane/shared/backup";
 import { dialog } from "electron";
-import { explainFailure } from "../../persistence/system-reason.ts";
-import { requireRoom } from "../free-space.ts";
-import { createTemporaryPath } from "../temporary-names.ts";
 import { DesktopBackupActiveSaveStateImporter } from "./active-save-state-importer.ts";
 import { DesktopBackupArchiveCodec, sumSizes } from "./backup-archive-codec.ts";
 import { backupFileFilter } from "./backup-export-service.ts";

@@ -1,15 +1,15 @@
 import { readdir, readFile, rm, stat, utimes, writeFile } from "node:fs/promises";
 import path from "node:path";
-import type { BackupImportRequest } from "@retrovane/shared/backup";
-import type { LibraryDiscSetUpdatePayload } from "@retrovane/shared/library";
-import { beforeEach, describe, expect, it } from "vitest";
 import {
   createTestFolder,
   readFiles,
   type TestFiles,
   writeFiles,
   writeOldFiles,
-} from "../testing/test-files.ts";
+} from "@retrovane/node-kit/testing/test-files";
+import type { BackupImportRequest } from "@retrovane/shared/backup";
+import type { LibraryDiscSetUpdatePayload } from "@retrovane/shared/library";
+import { beforeEach, describe, expect, it } from "vitest";
 import { useUserDataFolder as setUserDataFolder } from "../testing/test-library.ts";
 import { startTestBackups, type TestBackups } from "./testing/test-backups.ts";
 

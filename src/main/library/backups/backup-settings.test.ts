@@ -1,5 +1,6 @@
 import { readdir, readFile } from "node:fs/promises";
 import path from "node:path";
+import { createTestFolder, readFiles } from "@retrovane/node-kit/testing/test-files";
 import type { BackupImportRequest } from "@retrovane/shared/backup";
 import {
   type DesktopControllerSettingsSnapshot,
@@ -11,7 +12,6 @@ import {
 } from "@retrovane/shared/settings";
 import { beforeEach, expect, it } from "vitest";
 import { DesktopAudioVideoSettingsService } from "../../settings/audio-video-settings.ts";
-import { createTestFolder, readFiles } from "../testing/test-files.ts";
 import { useUserDataFolder } from "../testing/test-library.ts";
 import { startTestBackups, type TestBackups } from "./testing/test-backups.ts";
 

@@ -1,10 +1,10 @@
+import { letOthersRun } from "@retrovane/node-kit/slices";
 import type {
   BackupCategories,
   BackupExportSummary,
   BackupRomScope,
 } from "@retrovane/shared/backup";
 import type { LibraryGame } from "@retrovane/shared/library";
-import { letOthersRun } from "../../slices.ts";
 import { findManagedFile } from "../find-file.ts";
 import { mapSideBySide } from "../scan/map-side-by-side.ts";
 import { type BackupFileSource, sumSourceSizes } from "./backup-archive-codec.ts";

@@ -1,12 +1,12 @@
 import { readdir } from "node:fs/promises";
 import path from "node:path";
+import { normalizeFileExtension } from "@retrovane/node-kit/file-extension";
 import type {
   LibraryGame,
   LibraryGameLaunchPreferences,
   LibraryGameMetadataPayload,
   LibraryGamePlayMetrics,
 } from "@retrovane/shared/library";
-import { normalizeFileExtension } from "../file-extension.ts";
 import { findFile } from "../find-file.ts";
 import type { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
 import { createDesktopArtworkAssetUrl } from "../media/media-urls.ts";

@@ -1,6 +1,6 @@
 import path from "node:path";
+import { letOthersRun } from "@retrovane/node-kit/slices";
 import type { BackupExportSummary } from "@retrovane/shared/backup";
-import { letOthersRun } from "../../slices.ts";
 import type { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
 import type { DesktopLibrarySnapshotService } from "../snapshot/library-snapshot-service.ts";
 import {

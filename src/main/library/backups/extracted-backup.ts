@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import path from "node:path";
-import { readJsonFile } from "../../persistence/atomic-file.ts";
+import { readJsonFile } from "@retrovane/node-kit/atomic-file";
 import { resolveExtractedPath } from "./archive-paths.ts";
 import type { BackupFileRecord, BackupFileRole, BackupManifest } from "./backup-manifest.ts";
 import { moveIntoPlace } from "./place-file.ts";

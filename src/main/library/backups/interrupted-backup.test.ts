@@ -4,9 +4,14 @@ import { once } from "node:events";
 import { readdir, rm } from "node:fs/promises";
 import path from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
+import {
+  createTestFolder,
+  readFiles,
+  type TestFiles,
+  writeFiles,
+} from "@retrovane/node-kit/testing/test-files";
 import { beforeEach, expect, it } from "vitest";
 import { forkLibraryProcess } from "../../../../tests/library-process/fork-library.ts";
-import { createTestFolder, readFiles, type TestFiles, writeFiles } from "../testing/test-files.ts";
 import { DesktopBackupArchiveCodec } from "./backup-archive-codec.ts";
 
 const momentCount = 10;

@@ -1,8 +1,8 @@
 import { cp, mkdir, rename, rm, rmdir } from "node:fs/promises";
 import path from "node:path";
+import { createTemporaryPath } from "@retrovane/node-kit/temporary-names";
 import { hashFile } from "../file-threads/file-threads.ts";
 import { findManagedFile } from "../find-file.ts";
-import { createTemporaryPath } from "../temporary-names.ts";
 import type { BackupFileRecord } from "./backup-manifest.ts";
 
 /** A file or a whole folder appears in its place at once, with its date. */

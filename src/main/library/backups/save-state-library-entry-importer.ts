@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { writeFile } from "node:fs/promises";
 import path from "node:path";
-import { readJsonFile } from "../../persistence/atomic-file.ts";
+import { readJsonFile } from "@retrovane/node-kit/atomic-file";
 import { isRecord } from "../../settings/members.ts";
 import type { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
 import { isSafePathSegment } from "../managed/path-segments.ts";

@@ -1,8 +1,8 @@
 import { copyFile, mkdir } from "node:fs/promises";
 import path from "node:path";
+import { readJsonFile } from "@retrovane/node-kit/atomic-file";
 import type { BackupImportRequest, BackupSettingsPreview } from "@retrovane/shared/backup";
 import type { DesktopInputMappingProfile } from "@retrovane/shared/input";
-import { readJsonFile } from "../../persistence/atomic-file.ts";
 import { normalizeAppSettings } from "../../settings/app-settings.ts";
 import { normalizeAudioVideoSettings } from "../../settings/audio-video-settings.ts";
 import { hasMembers, isRecord } from "../../settings/members.ts";

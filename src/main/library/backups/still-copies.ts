@@ -2,10 +2,10 @@ import { constants } from "node:fs";
 import { copyFile, mkdir, rm, utimes } from "node:fs/promises";
 import path from "node:path";
 import { setTimeout } from "node:timers/promises";
+import { requireRoom } from "@retrovane/node-kit/free-space";
+import { createTemporaryPath } from "@retrovane/node-kit/temporary-names";
 import { isSameVersion } from "../find-file.ts";
-import { requireRoom } from "../free-space.ts";
 import { type FolderFiles, readGameFolder } from "../managed/managed-game-folder.ts";
-import { createTemporaryPath } from "../temporary-names.ts";
 import { type FolderFile, listFolderFiles } from "./library-folder-files.ts";
 
 const mostAttempts = 20;

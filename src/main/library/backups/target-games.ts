@@ -1,7 +1,7 @@
 import { createHash } from "node:crypto";
 import path from "node:path";
+import { letOthersRun } from "@retrovane/node-kit/slices";
 import type { LibraryGame } from "@retrovane/shared/library";
-import { letOthersRun } from "../../slices.ts";
 import { isDiscDescriptorFilePath } from "../disc-images/descriptor-references.ts";
 import { findManagedFile } from "../find-file.ts";
 import type { DesktopManagedRomContentHasher } from "../managed/content-hasher.ts";

@@ -1,10 +1,10 @@
 import { copyFile, open, readdir, readFile, rm, writeFile } from "node:fs/promises";
 import path from "node:path";
+import { createTestFolder, readFiles, writeFiles } from "@retrovane/node-kit/testing/test-files";
 import type { ClipLibraryEntry, RunnerActiveSession } from "@retrovane/shared/emulation";
 import { app, dialog } from "electron";
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
-import { createTestFolder, readFiles, writeFiles } from "../testing/test-files.ts";
 import { createClipLibraryVideoFileName, DesktopClipLibraryService } from "./clip-library.ts";
 
 vi.mock("node:fs/promises", { spy: true });

@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { copyFile, mkdir, rm } from "node:fs/promises";
 import path from "node:path";
+import { replaceFileAtomically } from "@retrovane/node-kit/atomic-file";
 import type {
   ClipLibraryEntry,
   ClipLibraryEntryMetadata,
@@ -9,7 +10,6 @@ import type {
   RunnerActiveSession,
 } from "@retrovane/shared/emulation";
 import { dialog, shell } from "electron";
-import { replaceFileAtomically } from "../../persistence/atomic-file.ts";
 import { findFile } from "../find-file.ts";
 import type { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
 import {

@@ -1,5 +1,5 @@
 import path from "node:path";
-import { normalizeFileExtension } from "../file-extension.ts";
+import { normalizeFileExtension } from "@retrovane/node-kit/file-extension";
 
 const companionTrackExtensions = new Set(["aif", "aiff", "bin", "pcm", "raw", "sub", "wav"]);
 

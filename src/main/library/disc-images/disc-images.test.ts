@@ -1,6 +1,6 @@
 import path from "node:path";
+import { createTestFolder } from "@retrovane/node-kit/testing/test-files";
 import { describe, expect, it } from "vitest";
-import { createTestFolder } from "../testing/test-files.ts";
 import {
   isLikelyDiscCompanionTrackFilePath,
   parseDescriptorReferencePaths,

@@ -1,7 +1,7 @@
 import { readFile } from "node:fs/promises";
 import path from "node:path";
-import { readEntries, toDiskPath, toReadableName } from "../disk-names.ts";
-import { readFilePrefix } from "../file-content.ts";
+import { readEntries, toDiskPath, toReadableName } from "@retrovane/node-kit/disk-names";
+import { readFilePrefix } from "@retrovane/node-kit/file-content";
 import { findFile } from "../find-file.ts";
 
 export const maximumSheetByteLength = 2 * 1024 * 1024;

@@ -1,16 +1,16 @@
 import { existsSync } from "node:fs";
 import { readFile } from "node:fs/promises";
 import path from "node:path";
-import { type LibraryGame, resolveRomSourceHostFilePath } from "@retrovane/shared/library";
-import { beforeEach, expect, it, vi } from "vitest";
-import { validateDiscImageCompanionsForLaunch } from "../../runner/launch/disc-image-check.ts";
 import {
   createTestFolder,
   createZip,
   type TestFiles,
   writeFiles,
   writeOldFiles,
-} from "../testing/test-files.ts";
+} from "@retrovane/node-kit/testing/test-files";
+import { type LibraryGame, resolveRomSourceHostFilePath } from "@retrovane/shared/library";
+import { beforeEach, expect, it, vi } from "vitest";
+import { validateDiscImageCompanionsForLaunch } from "../../runner/launch/disc-image-check.ts";
 import { startTestLibrary, type TestLibrary, useUserDataFolder } from "../testing/test-library.ts";
 import { parseDescriptorReferencePaths } from "./descriptor-references.ts";
 

@@ -1,4 +1,4 @@
-import { normalizeArchiveEntryPath } from "../archive/archive-entry-paths.ts";
+import { normalizeArchiveEntryPath } from "@retrovane/node-kit/archive/archive-entry-paths";
 
 /** Written for a multi-disc game whose archive brings no playlist. */
 export function createManagedMultiDiscM3uContent(descriptorEntryPaths: readonly string[]): string {

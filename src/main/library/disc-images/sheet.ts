@@ -1,6 +1,6 @@
 import { isUtf8 } from "node:buffer";
-import { normalizeFileExtension } from "../file-extension.ts";
-import { countOddWords, oldEncodings } from "../old-encodings.ts";
+import { normalizeFileExtension } from "@retrovane/node-kit/file-extension";
+import { countOddWords, oldEncodings } from "@retrovane/node-kit/old-encodings";
 import { parseDescriptorReferencePaths } from "./descriptor-references.ts";
 import type { FilePlace } from "./file-place.ts";
 

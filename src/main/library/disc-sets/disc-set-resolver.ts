@@ -1,10 +1,10 @@
 import { readFile } from "node:fs/promises";
+import { writeFileAtomically } from "@retrovane/node-kit/atomic-file";
 import type {
   LibraryGame,
   LibraryGameDiscSetSummary,
   LibraryGameDiscSummary,
 } from "@retrovane/shared/library";
-import { writeFileAtomically } from "../../persistence/atomic-file.ts";
 import type { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
 import type { GetDiscKey } from "./disc-set-detection.ts";
 import type { DesktopLibraryGameDiscSetFile } from "./disc-set-file.ts";

@@ -1,4 +1,4 @@
-import { fromDiskPath, toDiskPath } from "../disk-names.ts";
+import { fromDiskPath, toDiskPath } from "@retrovane/node-kit/disk-names";
 import type { FileVersion } from "../find-file.ts";
 import { isPathWithin, resolveLinks } from "../path-relations.ts";
 import { FileThreadPool } from "./file-thread-pool.ts";

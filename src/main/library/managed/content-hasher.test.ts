@@ -1,9 +1,9 @@
 import { createHash } from "node:crypto";
 import { stat, utimes, writeFile } from "node:fs/promises";
 import path from "node:path";
+import { createTestFolder } from "@retrovane/node-kit/testing/test-files";
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import * as fileThreads from "../file-threads/file-threads.ts";
-import { createTestFolder } from "../testing/test-files.ts";
 import { DesktopManagedRomContentHasher } from "./content-hasher.ts";
 
 const hashFile = vi.spyOn(fileThreads, "hashFile");

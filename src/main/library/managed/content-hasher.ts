@@ -1,12 +1,12 @@
 import { rm, stat } from "node:fs/promises";
 import path from "node:path";
-import { readJsonFile } from "../../persistence/atomic-file.ts";
+import type { ArchiveEntryDescriptor } from "@retrovane/node-kit/archive/archive-reader";
+import { createEntryKey } from "@retrovane/node-kit/archive/entry-key";
+import { readJsonFile } from "@retrovane/node-kit/atomic-file";
+import { toDiskPath } from "@retrovane/node-kit/disk-names";
+import { sampleFile } from "@retrovane/node-kit/file-content";
 import { JournalFile } from "../../persistence/journal-file.ts";
 import { isRecord } from "../../settings/members.ts";
-import type { ArchiveEntryDescriptor } from "../archive/archive-reader.ts";
-import { createEntryKey } from "../archive/entry-key.ts";
-import { toDiskPath } from "../disk-names.ts";
-import { sampleFile } from "../file-content.ts";
 import { hashFile } from "../file-threads/file-threads.ts";
 import { type FileVersion, findFile, findManagedFile, isSameVersion } from "../find-file.ts";
 

@@ -1,7 +1,7 @@
 import { rm } from "node:fs/promises";
 import path from "node:path";
 import type { PlatformId } from "@retrovane/shared/platform";
-import { isBeginningOfFile } from "../file-content.ts";
+import { hashFile } from "../file-threads/file-threads.ts";
 import { findFile } from "../find-file.ts";
 import { resolvePlatformHintByExtension } from "../platform-probe/path-hints.ts";
 import { resolveTitleFileName } from "../rom-metadata/game-title.ts";
@@ -189,6 +189,14 @@ async function isBeginningOfGame(
     if (!file || !(await isBeginningOfFile(part.filePath, file.filePath))) return false;
   }
   return content.length > 0;
+}
+
+/** True for what an interrupted copy of a file leaves. */
+async function isBeginningOfFile(partFilePath: string, filePath: string): Promise<boolean> {
+  const part = await findFile(partFilePath);
+  const file = await findFile(filePath);
+  if (!part || !file || part.size >= file.size) return false;
+  return (await hashFile(partFilePath, part.size)) === (await hashFile(filePath, part.size));
 }
 
 /** What the copy alone wouldn't tell: its console and its name. */

@@ -1,12 +1,12 @@
 import { existsSync, readdirSync } from "node:fs";
 import path from "node:path";
+import { normalizeFileExtension } from "@retrovane/node-kit/file-extension";
+import { isTemporaryName } from "@retrovane/node-kit/temporary-names";
 import {
   isDiscDescriptorFilePath,
   isLikelyDiscCompanionTrackFilePath,
 } from "../disc-images/descriptor-references.ts";
-import { normalizeFileExtension } from "../file-extension.ts";
 import { type FileVersion, findManagedFile } from "../find-file.ts";
-import { isTemporaryName } from "../temporary-names.ts";
 import { isGameNote } from "./game-notes.ts";
 
 /** What each regular file of a game's folder is, by its path seen from there. */

@@ -1,15 +1,15 @@
 import { mkdir } from "node:fs/promises";
 import path from "node:path";
+import { sampleFile } from "@retrovane/node-kit/file-content";
+import { sliceForOthers } from "@retrovane/node-kit/slices";
+import { isTemporaryName } from "@retrovane/node-kit/temporary-names";
 import {
   defaultPlatformDescriptors,
   resolvePlatformForFileName,
   supportsLibraryDiscSets,
 } from "@retrovane/shared/platform";
-import { sliceForOthers } from "../../slices.ts";
-import { sampleFile } from "../file-content.ts";
 import { listFilesWithin } from "../file-threads/file-threads.ts";
 import type { FileVersion } from "../find-file.ts";
-import { isTemporaryName } from "../temporary-names.ts";
 import type { DesktopManagedRomContentHasher } from "./content-hasher.ts";
 import { createManagedGame, type ManagedGame } from "./managed-game.ts";
 import { type FolderFiles, readGameFolder } from "./managed-game-folder.ts";

@@ -1,9 +1,9 @@
 import { mkdir, readdir, rm } from "node:fs/promises";
 import path from "node:path";
-import { sliceForOthers } from "../../slices.ts";
-import { removeAbandonedSevenZipCaches } from "../archive/seven-zip-cache-folder.ts";
+import { removeAbandonedSevenZipCaches } from "@retrovane/node-kit/archive/seven-zip-cache-folder";
+import { sliceForOthers } from "@retrovane/node-kit/slices";
+import { isLeftoverTemporaryName } from "@retrovane/node-kit/temporary-names";
 import { listFilesWithin } from "../file-threads/file-threads.ts";
-import { isLeftoverTemporaryName } from "../temporary-names.ts";
 import type { DesktopManagedLibraryPathResolver } from "./managed-library-paths.ts";
 
 /** Makes the managed library's folders and removes what an interrupted run left behind. */

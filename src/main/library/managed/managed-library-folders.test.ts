@@ -1,10 +1,10 @@
 import { mkdtemp, readdir } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import path from "node:path";
+import { createTemporaryPath } from "@retrovane/node-kit/temporary-names";
+import { createTestFolder, readFiles, writeFiles } from "@retrovane/node-kit/testing/test-files";
 import { beforeEach, expect, it, vi } from "vitest";
 import { DesktopLibraryGameAssetDeletionService } from "../cleanup/game-asset-deletion-service.ts";
-import { createTemporaryPath } from "../temporary-names.ts";
-import { createTestFolder, readFiles, writeFiles } from "../testing/test-files.ts";
 import { DesktopManagedLibraryDirectoryService } from "./managed-library-directory-service.ts";
 import { DesktopManagedLibraryPathResolver } from "./managed-library-paths.ts";
 

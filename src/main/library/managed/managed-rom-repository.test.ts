@@ -12,7 +12,6 @@ import {
   writeFile,
 } from "node:fs/promises";
 import path from "node:path";
-import { beforeEach, describe, expect, it, vi } from "vitest";
 import {
   createSevenZip,
   createTestFolder,
@@ -20,7 +19,8 @@ import {
   readFiles,
   type TestFiles,
   writeFiles,
-} from "../testing/test-files.ts";
+} from "@retrovane/node-kit/testing/test-files";
+import { beforeEach, describe, expect, it, vi } from "vitest";
 import { DesktopManagedLibraryPathResolver } from "./managed-library-paths.ts";
 import {
   DesktopManagedRomRepository,

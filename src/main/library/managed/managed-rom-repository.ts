@@ -1,10 +1,10 @@
 import { open, rm } from "node:fs/promises";
 import path from "node:path";
+import type { ArchiveEntryDescriptor } from "@retrovane/node-kit/archive/archive-reader";
+import { DesktopArchiveReaderFactory } from "@retrovane/node-kit/archive/archive-reader-factory";
 import type { RomSourceDescriptor } from "@retrovane/shared/library";
 import type { PlatformId } from "@retrovane/shared/platform";
-import { ArchivePlace } from "../archive/archive-place.ts";
-import type { ArchiveEntryDescriptor } from "../archive/archive-reader.ts";
-import { DesktopArchiveReaderFactory } from "../archive/archive-reader-factory.ts";
+import { ArchivePlace } from "../disc-images/archive-place.ts";
 import type { DiscCompanionFileReference, DiscImage } from "../disc-images/disc-image.ts";
 import type { FileVersion } from "../find-file.ts";
 import { isPathWithin, resolveLinks } from "../path-relations.ts";

@@ -1,11 +1,11 @@
 import { readFile } from "node:fs/promises";
 import path from "node:path";
+import { toDiskPath } from "@retrovane/node-kit/disk-names";
 import {
   isDiscDescriptorFilePath,
   parseDescriptorReferencePaths,
   renameDescriptorReferences,
 } from "../disc-images/descriptor-references.ts";
-import { toDiskPath } from "../disk-names.ts";
 import { findManagedFile } from "../find-file.ts";
 import { selectGameContent } from "./game-content.ts";
 import type { ManagedGame } from "./managed-game.ts";

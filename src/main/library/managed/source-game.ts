@@ -1,16 +1,16 @@
 import { stat } from "node:fs/promises";
 import path from "node:path";
-import { isSafeRelativeArchivePath } from "../archive/archive-entry-paths.ts";
-import type { ArchivePlace } from "../archive/archive-place.ts";
-import { createEntryKey } from "../archive/entry-key.ts";
+import { isSafeRelativeArchivePath } from "@retrovane/node-kit/archive/archive-entry-paths";
+import { createEntryKey } from "@retrovane/node-kit/archive/entry-key";
+import { toDiskPath } from "@retrovane/node-kit/disk-names";
+import { normalizeFileExtension } from "@retrovane/node-kit/file-extension";
+import type { ArchivePlace } from "../disc-images/archive-place.ts";
 import {
   type DiscCompanionFileReference,
   type DiscImage,
   readDiscImage,
 } from "../disc-images/disc-image.ts";
 import { FolderPlace } from "../disc-images/file-place.ts";
-import { toDiskPath } from "../disk-names.ts";
-import { normalizeFileExtension } from "../file-extension.ts";
 import { hashFile } from "../file-threads/file-threads.ts";
 import { type FileVersion, findFile } from "../find-file.ts";
 import type { DesktopManagedRomContentHasher } from "./content-hasher.ts";

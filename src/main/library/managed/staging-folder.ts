@@ -2,11 +2,11 @@ import { existsSync, rename as renameWithCallback } from "node:fs";
 import { mkdir, rm, stat, writeFile } from "node:fs/promises";
 import path from "node:path";
 import { promisify } from "node:util";
-import { toDiskPath } from "../disk-names.ts";
+import { toDiskPath } from "@retrovane/node-kit/disk-names";
+import { requireRoom } from "@retrovane/node-kit/free-space";
+import { createTemporaryPath } from "@retrovane/node-kit/temporary-names";
 import { copyAndHashFile, renameFile } from "../file-threads/file-threads.ts";
 import { type FileVersion, isSameVersion } from "../find-file.ts";
-import { requireRoom } from "../free-space.ts";
-import { createTemporaryPath } from "../temporary-names.ts";
 
 // Twice as fast as the one of "node:fs/promises", and thousands of games may arrive at once.
 const rename = promisify(renameWithCallback);

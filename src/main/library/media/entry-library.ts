@@ -1,6 +1,6 @@
 import { mkdir, rm } from "node:fs/promises";
 import path from "node:path";
-import { readJsonFile, writeFileAtomically } from "../../persistence/atomic-file.ts";
+import { readJsonFile, writeFileAtomically } from "@retrovane/node-kit/atomic-file";
 import { isRecord } from "../../settings/members.ts";
 import { KeyedQueue } from "../managed/keyed-queue.ts";
 import { isSafePathSegment } from "../managed/path-segments.ts";

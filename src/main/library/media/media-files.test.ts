@@ -1,8 +1,8 @@
 import { mkdir } from "node:fs/promises";
 import path from "node:path";
 import { setImmediate as nextTurn } from "node:timers/promises";
+import { createTestFolder } from "@retrovane/node-kit/testing/test-files";
 import { expect, it } from "vitest";
-import { createTestFolder } from "../testing/test-files.ts";
 import { readEntryDirectories } from "./media-files.ts";
 
 it("reads many entries without holding them all open at once", async () => {

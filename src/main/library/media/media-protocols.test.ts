@@ -1,8 +1,8 @@
 import path from "node:path";
+import { createTestFolder, writeFiles } from "@retrovane/node-kit/testing/test-files";
 import { app, protocol } from "electron";
 import { beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
-import { createTestFolder, writeFiles } from "../testing/test-files.ts";
 import {
   registerDesktopArtworkProtocol,
   registerDesktopClipLibraryProtocol,

@@ -1,8 +1,8 @@
 import path from "node:path";
+import { createTestFolder, writeFiles } from "@retrovane/node-kit/testing/test-files";
 import type { LibraryGame, LibraryGameMetadataPayload } from "@retrovane/shared/library";
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
-import { createTestFolder, writeFiles } from "../testing/test-files.ts";
 import { DesktopLibraryGameMetadataFile } from "./game-metadata-file.ts";
 import { applyLibraryGameMetadataUpdate } from "./game-metadata-record.ts";
 

@@ -1,4 +1,4 @@
-import { normalizeFileExtension } from "../file-extension.ts";
+import { normalizeFileExtension } from "@retrovane/node-kit/file-extension";
 
 const musicExtensions = new Set("aac aif aiff flac m4a mp3 ogg opus wav wma".split(" "));
 

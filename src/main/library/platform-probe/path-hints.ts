@@ -1,7 +1,7 @@
 import { homedir } from "node:os";
 import path from "node:path";
+import { normalizeFileExtension } from "@retrovane/node-kit/file-extension";
 import type { PlatformId } from "@retrovane/shared/platform";
-import { normalizeFileExtension } from "../file-extension.ts";
 
 // Tried in this order; "~" stands for any run of spaces, underscores and hyphens.
 const discImageHints = createHints([

@@ -1,10 +1,14 @@
 import path from "node:path";
+import type { ArchiveReader } from "@retrovane/node-kit/archive/archive-reader";
+import { DesktopArchiveReaderFactory } from "@retrovane/node-kit/archive/archive-reader-factory";
+import {
+  createTestFolder,
+  createZip,
+  type TestFiles,
+} from "@retrovane/node-kit/testing/test-files";
 import { defaultPlatformDescriptors } from "@retrovane/shared/platform";
 import { describe, expect, it, onTestFinished, vi } from "vitest";
-import { ArchivePlace } from "../archive/archive-place.ts";
-import type { ArchiveReader } from "../archive/archive-reader.ts";
-import { DesktopArchiveReaderFactory } from "../archive/archive-reader-factory.ts";
-import { createTestFolder, createZip, type TestFiles } from "../testing/test-files.ts";
+import { ArchivePlace } from "../disc-images/archive-place.ts";
 import { DesktopRomPlatformResolver } from "./rom-platform-resolver.ts";
 
 const resolver = new DesktopRomPlatformResolver(defaultPlatformDescriptors);

@@ -1,14 +1,14 @@
 import path from "node:path";
+import { normalizeFileExtension } from "@retrovane/node-kit/file-extension";
 import {
   type PlatformDescriptor,
   type PlatformId,
   resolvePlatformForFileName,
 } from "@retrovane/shared/platform";
-import type { ArchivePlace } from "../archive/archive-place.ts";
+import type { ArchivePlace } from "../disc-images/archive-place.ts";
 import { findNamedFile } from "../disc-images/disc-image.ts";
 import { type FilePlace, FolderPlace } from "../disc-images/file-place.ts";
 import { readSheet } from "../disc-images/sheet.ts";
-import { normalizeFileExtension } from "../file-extension.ts";
 import {
   isPlainText,
   resolvePlatformSignature,

@@ -1,7 +1,7 @@
+import { createTestFolder } from "@retrovane/node-kit/testing/test-files";
 import type { RunnerActiveSession, RunnerStatusSnapshot } from "@retrovane/shared/emulation";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
-import { createTestFolder } from "../testing/test-files.ts";
 import { createLastPlayedLabel } from "./last-played-label.ts";
 import { DesktopLibraryGamePlayMetricsFile } from "./play-metrics-file.ts";
 import { DesktopPlayMetricsTracker } from "./play-metrics-tracker.ts";

@@ -1,7 +1,7 @@
 import path from "node:path";
+import { createTestFolder, writeFiles } from "@retrovane/node-kit/testing/test-files";
 import { expect, it, vi } from "vitest";
 import { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
-import { createTestFolder, writeFiles } from "../testing/test-files.ts";
 import { DesktopLibraryGameLaunchPreferencesFile } from "./launch-preferences-file.ts";
 
 const userData = vi.hoisted(() => ({ path: "" }));

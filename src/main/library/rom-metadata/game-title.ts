@@ -1,4 +1,4 @@
-import { readFilePrefix } from "../file-content.ts";
+import { readFilePrefix } from "@retrovane/node-kit/file-content";
 import { opticalDiscHeaderByteLength, readDesktopRomHeaderMetadata } from "./rom-header.ts";
 
 const compoundRomFileSuffixes = [".nkit.iso", ".nkit.gcz", ".nkit.gcm", ".tar.gz"];

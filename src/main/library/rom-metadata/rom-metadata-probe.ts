@@ -1,5 +1,5 @@
 import { stat } from "node:fs/promises";
-import { readFilePrefix } from "../file-content.ts";
+import { readFilePrefix } from "@retrovane/node-kit/file-content";
 import type { DesktopManagedRomContentHasher } from "../managed/content-hasher.ts";
 
 const maximumHashedRomBytes = 256 * 1024 * 1024;

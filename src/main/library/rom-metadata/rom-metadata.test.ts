@@ -1,8 +1,8 @@
 import { truncate } from "node:fs/promises";
 import path from "node:path";
+import { createTestFolder } from "@retrovane/node-kit/testing/test-files";
 import { describe, expect, it } from "vitest";
 import { parseDiscSetTitleFromPathLike } from "../disc-images/disc-set-title.ts";
-import { createTestFolder } from "../testing/test-files.ts";
 import {
   formatLibraryGameTitle,
   isSerialLikeDiscImageFileName,

@@ -1,8 +1,9 @@
 import { createWriteStream } from "node:fs";
 import { readFile } from "node:fs/promises";
 import { pipeline } from "node:stream/promises";
+import { ZipArchiveReader } from "@retrovane/node-kit/archive/zip-archive-reader";
+import { replaceFileAtomically } from "@retrovane/node-kit/atomic-file";
 import { ZipFile } from "yazl";
-import { replaceFileAtomically } from "../../persistence/atomic-file.ts";
 import {
   hasMembers,
   isRecord,
@@ -10,7 +11,6 @@ import {
   isTextOrNull,
   type MemberTests,
 } from "../../settings/members.ts";
-import { ZipArchiveReader } from "../archive/zip-archive-reader.ts";
 import {
   normalizeSaveStateLibraryEntryMetadata,
   type SaveStateLibraryEntryMetadata,

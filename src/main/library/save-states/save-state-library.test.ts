@@ -1,11 +1,16 @@
 import { copyFile, open, readFile, writeFile } from "node:fs/promises";
 import path from "node:path";
+import { ZipArchiveReader } from "@retrovane/node-kit/archive/zip-archive-reader";
+import {
+  createTestFolder,
+  createZip,
+  readFiles,
+  writeFiles,
+} from "@retrovane/node-kit/testing/test-files";
 import type { SaveStateLibraryEntry } from "@retrovane/shared/emulation";
 import { app, dialog } from "electron";
 import { beforeEach, describe, expect, it, vi } from "vitest";
-import { ZipArchiveReader } from "../archive/zip-archive-reader.ts";
 import { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
-import { createTestFolder, createZip, readFiles, writeFiles } from "../testing/test-files.ts";
 import { DesktopSaveStateLibraryService } from "./save-state-library.ts";
 import { DesktopSaveStateSlotService } from "./save-state-slots.ts";
 

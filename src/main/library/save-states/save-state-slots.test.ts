@@ -1,10 +1,10 @@
 import { readdir } from "node:fs/promises";
 import path from "node:path";
+import { createTestFolder, writeFiles } from "@retrovane/node-kit/testing/test-files";
 import type { SaveStateSlot, SaveStateSlotsRequest } from "@retrovane/shared/emulation";
 import { app } from "electron";
 import { beforeEach, expect, it } from "vitest";
 import { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
-import { createTestFolder, writeFiles } from "../testing/test-files.ts";
 import { DesktopSaveStateSlotService } from "./save-state-slots.ts";
 
 const slots = new DesktopSaveStateSlotService(new DesktopManagedLibraryPathResolver());

@@ -1,6 +1,6 @@
 import path from "node:path";
-import { normalizeArchiveEntryPath } from "../archive/archive-entry-paths.ts";
-import type { ArchivePlace } from "../archive/archive-place.ts";
+import { normalizeArchiveEntryPath } from "@retrovane/node-kit/archive/archive-entry-paths";
+import type { ArchivePlace } from "../disc-images/archive-place.ts";
 import { type DiscCompanionFileReference, readDiscImage } from "../disc-images/disc-image.ts";
 import {
   createFormerDiscSetGroupKey,

@@ -1,19 +1,21 @@
 import path from "node:path";
-import type { PlatformDescriptor, PlatformId } from "@retrovane/shared/platform";
 import {
   createArchiveEntryLookupKey,
   normalizeArchiveEntryPath,
-} from "../archive/archive-entry-paths.ts";
-import { ArchivePlace } from "../archive/archive-place.ts";
-import type { DesktopArchiveReaderFactory } from "../archive/archive-reader-factory.ts";
+} from "@retrovane/node-kit/archive/archive-entry-paths";
+import type { DesktopArchiveReaderFactory } from "@retrovane/node-kit/archive/archive-reader-factory";
+import { toReadableName } from "@retrovane/node-kit/disk-names";
+import { normalizeFileExtension } from "@retrovane/node-kit/file-extension";
+import { isResourceFork } from "@retrovane/node-kit/temporary-names";
+import type { PlatformDescriptor, PlatformId } from "@retrovane/shared/platform";
+import { ArchivePlace } from "../disc-images/archive-place.ts";
 import {
   hasDiscCompanionTrackExtension,
   isDiscDescriptorFilePath,
 } from "../disc-images/descriptor-references.ts";
 import { type DiscImage, readDiscImage } from "../disc-images/disc-image.ts";
 import { createManagedMultiDiscM3uContent } from "../disc-images/generated-playlist.ts";
-import { toReadableName } from "../disk-names.ts";
-import { hasGameExtension, normalizeFileExtension } from "../file-extension.ts";
+import { hasGameExtension } from "../file-extension.ts";
 import { createManagedLibraryGameId } from "../managed/managed-library-game-id.ts";
 import type {
   DeletedRom,
@@ -22,7 +24,6 @@ import type {
 } from "../managed/managed-rom-repository.ts";
 import type { DesktopRomPlatformResolver } from "../platform-probe/rom-platform-resolver.ts";
 import { nameArchivedGame } from "../rom-metadata/game-title.ts";
-import { isResourceFork } from "../temporary-names.ts";
 import { collectArchiveDiscSetReferences, findArchiveDiscSets } from "./archive-disc-sets.ts";
 import type { ScanRun } from "./scan-run.ts";
 import { createFindings, describeGame, type SourceFindings } from "./source-findings.ts";

@@ -1,8 +1,8 @@
 import path from "node:path";
+import { normalizeFileExtension } from "@retrovane/node-kit/file-extension";
 import { findNamedFile } from "../disc-images/disc-image.ts";
 import { FolderPlace } from "../disc-images/file-place.ts";
 import { readSheet } from "../disc-images/sheet.ts";
-import { normalizeFileExtension } from "../file-extension.ts";
 import { failWhenIncomplete } from "../managed/incomplete-disc-image.ts";
 
 /**

@@ -1,5 +1,5 @@
 import { stat } from "node:fs";
-import { toDiskPath } from "../disk-names.ts";
+import { toDiskPath } from "@retrovane/node-kit/disk-names";
 import { createStamp, type FileVersion } from "../find-file.ts";
 import { isJustNow } from "./settled-files.ts";
 

@@ -1,17 +1,18 @@
 import path from "node:path";
-import { letOthersRun, sliceForOthers } from "../../slices.ts";
-import type { DesktopArchiveReaderFactory } from "../archive/archive-reader-factory.ts";
+import type { DesktopArchiveReaderFactory } from "@retrovane/node-kit/archive/archive-reader-factory";
+import { normalizeFileExtension } from "@retrovane/node-kit/file-extension";
+import { letOthersRun, sliceForOthers } from "@retrovane/node-kit/slices";
+import { isResourceFork } from "@retrovane/node-kit/temporary-names";
 import {
   isDiscDescriptorFilePath,
   isLikelyDiscCompanionTrackFilePath,
 } from "../disc-images/descriptor-references.ts";
 import { listCompanionFilePaths } from "../disc-images/disc-image.ts";
-import { gameExtensions, hasGameExtension, normalizeFileExtension } from "../file-extension.ts";
+import { gameExtensions, hasGameExtension } from "../file-extension.ts";
 import { listFilesWithin, quickByteLength } from "../file-threads/file-threads.ts";
 import type { ManagedGame } from "../managed/managed-game.ts";
 import type { DesktopManagedRomRepository } from "../managed/managed-rom-repository.ts";
 import type { DesktopRomPlatformResolver } from "../platform-probe/rom-platform-resolver.ts";
-import { isResourceFork } from "../temporary-names.ts";
 import { DesktopArchiveLibraryGameCollector } from "./archive-game-collector.ts";
 import { findDescribedImage } from "./described-image.ts";
 import { GameFileCollector } from "./game-file-collector.ts";

@@ -1,6 +1,6 @@
 import path from "node:path";
+import { toReadableName } from "@retrovane/node-kit/disk-names";
 import { listCompanionFilePaths } from "../disc-images/disc-image.ts";
-import { toReadableName } from "../disk-names.ts";
 import type { ManagedGame } from "../managed/managed-game.ts";
 import type { DesktopManagedRomRepository } from "../managed/managed-rom-repository.ts";
 import type { DesktopRomPlatformResolver } from "../platform-probe/rom-platform-resolver.ts";

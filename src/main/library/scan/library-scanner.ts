@@ -1,4 +1,4 @@
-import type { DesktopArchiveReaderFactory } from "../archive/archive-reader-factory.ts";
+import type { DesktopArchiveReaderFactory } from "@retrovane/node-kit/archive/archive-reader-factory";
 import type { DesktopLibraryGameDiscSetFile } from "../disc-sets/disc-set-file.ts";
 import type {
   DesktopManagedRomRepository,

@@ -1,4 +1,4 @@
-import { letOthersRun } from "../../slices.ts";
+import { letOthersRun } from "@retrovane/node-kit/slices";
 
 /** Like `map`, with some of the work going on at the same time. Results keep the items' order. */
 export async function mapSideBySide<Item, Result>(

@@ -1,9 +1,9 @@
 import path from "node:path";
+import { readFilePrefix } from "@retrovane/node-kit/file-content";
+import { sliceForOthers } from "@retrovane/node-kit/slices";
 import { app } from "electron";
 import { JournalFile } from "../../persistence/journal-file.ts";
 import { isRecord } from "../../settings/members.ts";
-import { sliceForOthers } from "../../slices.ts";
-import { readFilePrefix } from "../file-content.ts";
 import type { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
 import type { ScanRun } from "./scan-run.ts";
 import type { FindingsByFilePath, SourceFindings } from "./source-findings.ts";

@@ -1,10 +1,10 @@
 import { readdir, readFile, utimes } from "node:fs/promises";
 import path from "node:path";
+import { createTestFolder, writeFiles } from "@retrovane/node-kit/testing/test-files";
 import type { ScreenshotExportRequest } from "@retrovane/shared/emulation";
 import { app, dialog, shell } from "electron";
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
-import { createTestFolder, writeFiles } from "../testing/test-files.ts";
 import { DesktopScreenshotLibraryService } from "./screenshot-library.ts";
 
 const library = new DesktopScreenshotLibraryService(new DesktopManagedLibraryPathResolver());

@@ -1,12 +1,12 @@
 import { copyFile, mkdir, readdir, rm } from "node:fs/promises";
 import path from "node:path";
+import { replaceFileAtomically, writeFileAtomically } from "@retrovane/node-kit/atomic-file";
 import type {
   ScreenshotExportRequest,
   ScreenshotExportVariant,
   ScreenshotLibraryEntry,
 } from "@retrovane/shared/emulation";
 import { dialog, shell } from "electron";
-import { replaceFileAtomically, writeFileAtomically } from "../../persistence/atomic-file.ts";
 import { findFile } from "../find-file.ts";
 import type { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
 import { isSafePathSegment } from "../managed/path-segments.ts";

@@ -1,5 +1,5 @@
 import path from "node:path";
-import { findSystemReason } from "../../persistence/system-reason.ts";
+import { findSystemReason } from "@retrovane/node-kit/system-reason";
 import type { FindingsByFilePath } from "../scan/source-findings.ts";
 
 const maximumNamedProblems = 5;

@@ -5,20 +5,20 @@ import { readdir, rm } from "node:fs/promises";
 import path from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import {
-  type LibraryGame,
-  type RomSourceDescriptor,
-  resolveRomSourceHostFilePath,
-} from "@retrovane/shared/library";
-import { expect, it } from "vitest";
-import { forkLibraryProcess } from "../../../../tests/library-process/fork-library.ts";
-import {
   createSevenZip,
   createTestFolder,
   createZip,
   readFiles,
   type TestFiles,
   writeOldFiles,
-} from "../testing/test-files.ts";
+} from "@retrovane/node-kit/testing/test-files";
+import {
+  type LibraryGame,
+  type RomSourceDescriptor,
+  resolveRomSourceHostFilePath,
+} from "@retrovane/shared/library";
+import { expect, it } from "vitest";
+import { forkLibraryProcess } from "../../../../tests/library-process/fork-library.ts";
 
 const libraryCount = 10;
 const momentsPerLibrary = 5;

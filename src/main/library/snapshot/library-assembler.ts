@@ -1,5 +1,5 @@
+import { sliceForOthers } from "@retrovane/node-kit/slices";
 import { defaultLibraryGameLaunchPreferences, type LibraryGame } from "@retrovane/shared/library";
-import { sliceForOthers } from "../../slices.ts";
 import type { DesktopLibraryGameDiscSetFile } from "../disc-sets/disc-set-file.ts";
 import { DesktopLibraryGameDiscSetResolver } from "../disc-sets/disc-set-resolver.ts";
 import type { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";

@@ -1,7 +1,7 @@
+import { letOthersRun } from "@retrovane/node-kit/slices";
+import { findSystemReason } from "@retrovane/node-kit/system-reason";
 import type { DesktopLibrarySnapshot, LibraryGame } from "@retrovane/shared/library";
-import { findSystemReason } from "../../persistence/system-reason.ts";
 import type { DesktopSettingsFile } from "../../settings/settings-file.ts";
-import { letOthersRun } from "../../slices.ts";
 import type { DesktopLibraryChanges } from "../library-changes.ts";
 import { compareByPath } from "../scan/library-order.ts";
 import type { DesktopLibraryScanner } from "../scan/library-scanner.ts";

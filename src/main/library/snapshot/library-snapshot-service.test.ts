@@ -12,19 +12,9 @@ import {
 } from "node:fs/promises";
 import path from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
-import {
-  type DesktopLibrarySnapshot,
-  type LibraryGame,
-  type LibraryGameDiscSummary,
-  resolveRomSourceHostFilePath,
-} from "@retrovane/shared/library";
-import type { PlatformId } from "@retrovane/shared/platform";
-import { beforeEach, describe, expect, it, type MockInstance, onTestFinished, vi } from "vitest";
-import { DesktopArchiveReaderFactory } from "../archive/archive-reader-factory.ts";
-import * as sevenZipProgram from "../archive/seven-zip-program.ts";
-import * as fileContent from "../file-content.ts";
-import { createManagedLibraryGameId } from "../managed/managed-library-game-id.ts";
-import { DesktopManagedRomRepository } from "../managed/managed-rom-repository.ts";
+import { DesktopArchiveReaderFactory } from "@retrovane/node-kit/archive/archive-reader-factory";
+import * as sevenZipProgram from "@retrovane/node-kit/archive/seven-zip-program";
+import * as fileContent from "@retrovane/node-kit/file-content";
 import {
   createRawZip,
   createSevenZip,
@@ -34,7 +24,17 @@ import {
   type TestFiles,
   writeFiles,
   writeOldFiles,
-} from "../testing/test-files.ts";
+} from "@retrovane/node-kit/testing/test-files";
+import {
+  type DesktopLibrarySnapshot,
+  type LibraryGame,
+  type LibraryGameDiscSummary,
+  resolveRomSourceHostFilePath,
+} from "@retrovane/shared/library";
+import type { PlatformId } from "@retrovane/shared/platform";
+import { beforeEach, describe, expect, it, type MockInstance, onTestFinished, vi } from "vitest";
+import { createManagedLibraryGameId } from "../managed/managed-library-game-id.ts";
+import { DesktopManagedRomRepository } from "../managed/managed-rom-repository.ts";
 import { startTestLibrary, type TestLibrary } from "../testing/test-library.ts";
 
 const shell = vi.hoisted(() => ({

@@ -1,4 +1,6 @@
 import { stat } from "node:fs/promises";
+import type { DesktopArchiveReaderFactory } from "@retrovane/node-kit/archive/archive-reader-factory";
+import { restoreDiskPath } from "@retrovane/node-kit/disk-names";
 import {
   type DesktopLibrarySnapshot,
   type LibraryDiscSetUpdatePayload,
@@ -12,10 +14,8 @@ import { defaultPlatformDescriptors } from "@retrovane/shared/platform";
 import type { DesktopSettingsRecord } from "@retrovane/shared/settings";
 import { shell } from "electron";
 import type { DesktopSettingsFile } from "../../settings/settings-file.ts";
-import type { DesktopArchiveReaderFactory } from "../archive/archive-reader-factory.ts";
 import type { DesktopLibraryGameAssetDeletionService } from "../cleanup/game-asset-deletion-service.ts";
 import type { DesktopLibraryGameDiscSetFile } from "../disc-sets/disc-set-file.ts";
-import { restoreDiskPath } from "../disk-names.ts";
 import type { DesktopLibraryChanges } from "../library-changes.ts";
 import type { DesktopManagedRomRepository } from "../managed/managed-rom-repository.ts";
 import type { DesktopLibraryGameMetadataFile } from "../metadata/game-metadata-file.ts";

@@ -1,8 +1,8 @@
 import { rm } from "node:fs/promises";
-import type { DesktopArchiveReaderFactory } from "../archive/archive-reader-factory.ts";
+import type { DesktopArchiveReaderFactory } from "@retrovane/node-kit/archive/archive-reader-factory";
+import { toDiskPath } from "@retrovane/node-kit/disk-names";
+import { readChecksum } from "@retrovane/node-kit/file-content";
 import { collectDiscCompanionFileReferences } from "../disc-images/disc-image.ts";
-import { toDiskPath } from "../disk-names.ts";
-import { readChecksum } from "../file-content.ts";
 import { type FileVersion, findFile, isSameVersion } from "../find-file.ts";
 import type { DesktopManagedRomRepository } from "../managed/managed-rom-repository.ts";
 import type { DesktopLibraryScanner } from "../scan/library-scanner.ts";

@@ -1,7 +1,7 @@
 import path from "node:path";
-import type { DesktopArchiveReaderFactory } from "../archive/archive-reader-factory.ts";
-import { readChecksum } from "../file-content.ts";
-import { isResourceFork } from "../temporary-names.ts";
+import type { DesktopArchiveReaderFactory } from "@retrovane/node-kit/archive/archive-reader-factory";
+import { readChecksum } from "@retrovane/node-kit/file-content";
+import { isResourceFork } from "@retrovane/node-kit/temporary-names";
 
 /** What systems and distributors add to every archive. Anything else may be the only one of its kind. */
 const worthlessNames = [

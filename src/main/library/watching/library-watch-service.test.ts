@@ -1,9 +1,9 @@
 import { open, rm, symlink } from "node:fs/promises";
 import path from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
+import { createTestFolder, writeFiles } from "@retrovane/node-kit/testing/test-files";
 import { beforeEach, expect, it, onTestFinished, vi } from "vitest";
 import { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
-import { createTestFolder, writeFiles } from "../testing/test-files.ts";
 import { DesktopLibraryWatchService } from "./library-watch-service.ts";
 
 const userData = vi.hoisted(() => ({ path: "" }));

@@ -1,7 +1,7 @@
 import { stat } from "node:fs/promises";
 import { isDeepStrictEqual } from "node:util";
+import { DesktopArchiveReaderFactory } from "@retrovane/node-kit/archive/archive-reader-factory";
 import { type FSWatcher, watch } from "chokidar";
-import { DesktopArchiveReaderFactory } from "../archive/archive-reader-factory.ts";
 import { hasDiscCompanionTrackExtension } from "../disc-images/descriptor-references.ts";
 import { hasGameExtension } from "../file-extension.ts";
 import type { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";

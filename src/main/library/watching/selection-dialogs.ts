@@ -1,6 +1,6 @@
+import { DesktopArchiveReaderFactory } from "@retrovane/node-kit/archive/archive-reader-factory";
 import { defaultPlatformDescriptors, type PlatformDescriptor } from "@retrovane/shared/platform";
 import { BrowserWindow, dialog, type OpenDialogOptions } from "electron";
-import { DesktopArchiveReaderFactory } from "../archive/archive-reader-factory.ts";
 
 export class WatchFolderSelectionDialog {
   async choose(): Promise<string | undefined> {

@@ -1,8 +1,8 @@
 import { type LocalServices, startLocalServices } from "@retrovane/local-services";
+import { createTestFolder } from "@retrovane/node-kit/testing/test-files";
 import { app, safeStorage } from "electron";
 import { onTestFinished, vi } from "vitest";
 import { DesktopServiceConfigurationSnapshotService } from "../../backend/service-configuration.ts";
-import { createTestFolder } from "../../library/testing/test-files.ts";
 import { createServiceAccess } from "../create-service-access.ts";
 
 /** A keyring that can be locked, and another one put in its place. */

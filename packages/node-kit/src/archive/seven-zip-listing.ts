@@ -1,4 +1,4 @@
-import { sliceForOthers } from "../../slices.ts";
+import { sliceForOthers } from "../slices.ts";
 import { normalizeArchiveEntryPath } from "./archive-entry-paths.ts";
 import type { StoredArchiveEntry } from "./stored-entries.ts";
 

@@ -3,8 +3,6 @@ import { createReadStream } from "node:fs";
 import { type FileHandle, open } from "node:fs/promises";
 import { crc32 } from "node:zlib";
 import { toDiskPath } from "./disk-names.ts";
-import { hashFile } from "./file-threads/file-threads.ts";
-import { findFile } from "./find-file.ts";
 
 const chunkByteLength = 512 * 1024;
 const sampleByteLength = 64 * 1024;
@@ -30,14 +28,6 @@ export function sampleFile(filePath: string): Promise<string> {
     }
     return hash.digest("hex");
   });
-}
-
-/** True for what an interrupted copy of a file leaves. */
-export async function isBeginningOfFile(partFilePath: string, filePath: string): Promise<boolean> {
-  const part = await findFile(partFilePath);
-  const file = await findFile(filePath);
-  if (!part || !file || part.size >= file.size) return false;
-  return (await hashFile(partFilePath, part.size)) === (await hashFile(filePath, part.size));
 }
 
 /** CRC-32, as archives keep it. */

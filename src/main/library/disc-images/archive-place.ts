@@ -1,9 +1,12 @@
-import { type FilePlace, FolderPlace, maximumSheetByteLength } from "../disc-images/file-place.ts";
 import {
   createArchiveEntryLookupKey,
   resolveArchiveReferenceEntryPath,
-} from "./archive-entry-paths.ts";
-import type { ArchiveEntryDescriptor, ArchiveReader } from "./archive-reader.ts";
+} from "@retrovane/node-kit/archive/archive-entry-paths";
+import type {
+  ArchiveEntryDescriptor,
+  ArchiveReader,
+} from "@retrovane/node-kit/archive/archive-reader";
+import { type FilePlace, FolderPlace, maximumSheetByteLength } from "./file-place.ts";
 
 export type FindEntryCopy = (entry: ArchiveEntryDescriptor) => Promise<string | undefined>;
 
