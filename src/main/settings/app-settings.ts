@@ -7,6 +7,7 @@ import {
   isDesktopGameSpeed,
   normalizeDesktopGameSpeed,
 } from "@retrovane/shared/settings";
+import { normalizeServiceBaseUrl } from "../backend/service-configuration.ts";
 import {
   isBoolean,
   isNumber,
@@ -88,7 +89,7 @@ export class DesktopAppSettingsService extends StoredSettings<"appSettings"> {
   }
 }
 
-/** Of the netplay section only the gamer tag is the user's to set. */
+/** Of the netplay section only the gamer tag is the user's to set, and the relay the environment's. */
 export function normalizeAppSettings(stored: unknown): AppSettings {
   const settings = isRecord(stored) ? stored : {};
   const defaultGameSpeed = isRecord(settings.gameplay) ? settings.gameplay.defaultGameSpeed : null;
@@ -107,6 +108,9 @@ export function normalizeAppSettings(stored: unknown): AppSettings {
     library: repairMembers(settings.library, libraryTests, defaults.library),
     netplay: {
       ...defaults.netplay,
+      relayBaseUrl:
+        normalizeServiceBaseUrl(process.env.RETROVANE_NETPLAY_RELAY_BASE_URL) ??
+        defaults.netplay.relayBaseUrl,
       gamerTag: normalizeOptionalDesktopGamerTag(netplay.gamerTag)?.gamerTag ?? null,
     },
     services: repairMembers(settings.services, serviceTests, defaults.services),

@@ -46,6 +46,10 @@ it.each<[(paths: Paths) => string, string]>([
     ".netplay-relay/lobby/proposal/transfer",
   ],
   [
+    (it) => it.resolveNetplayTemporaryRomTransferDirectoryPath("..", ".", "../../a"),
+    ".netplay-relay/default/default/.._.._a",
+  ],
+  [
     (it) => it.resolveSaveStateLibraryEntryStateFilePath("id", "entry"),
     "save-state-library/id/entry/state.ss",
   ],

@@ -14,9 +14,10 @@ export function isSafePathSegment(value: unknown): value is string {
   );
 }
 
-/** For every id that becomes a folder or file name. */
+/** For every id that becomes a folder or file name; none can mean the folder itself or the one above. */
 export function sanitizePathSegment(id: string): string {
-  return id.replace(/[^A-Za-z0-9._-]/g, "_") || "default";
+  const segment = id.replace(/[^A-Za-z0-9._-]/g, "_");
+  return ["", ".", ".."].includes(segment) ? "default" : segment;
 }
 
 /** For file names that the user's own files bring along. */
