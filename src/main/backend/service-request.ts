@@ -4,7 +4,12 @@ import { createFetchBody } from "./service-configuration.ts";
 const defaultTimeLimitMs = 15_000;
 const defaultByteLimit = 16 * 1024 * 1024;
 /** After these the session may have ended, and the request is signed and sent once more. */
-const endedSessionStatuses: readonly number[] = [401, 403, 409];
+export const endedSessionStatuses: readonly number[] = [401, 403, 409];
+
+export const serviceFailureMessages = {
+  silent: "The online service doesn't answer. Try again in a moment.",
+  unreachable: "The online service can't be reached. Check your connection and try again.",
+};
 
 export interface ServiceRequest {
   method: "DELETE" | "GET" | "POST" | "PUT";
@@ -58,11 +63,12 @@ export async function sendServiceRequest(
   request: ServiceRequest,
   signer?: DesktopRequestSigner,
 ): Promise<ServiceAnswer> {
-  const bytes = Buffer.from(request.body === undefined ? "" : JSON.stringify(request.body));
+  const text = request.body === undefined ? undefined : JSON.stringify(request.body);
+  const bytes = Buffer.from(text ?? "");
   const { pathname, search } = request.url;
   const send = async () => {
     const headers = await signer?.createHeaders(request.method, pathname + search, bytes);
-    return { answer: await exchange(request, bytes, headers), headers };
+    return { answer: await sendSignedRequest(request, headers, text), headers };
   };
   const { answer, headers } = await send();
   const { resendAfter = endedSessionStatuses } = request;
@@ -86,23 +92,23 @@ export function describeRefusal(
   return typeof reason === "string" ? reason.slice(0, 240) : fallback;
 }
 
-async function exchange(
+/** For those who sign on their own: sends a JSON text, or nothing, with the headers that go with it. */
+export async function sendSignedRequest(
   {
-    body,
     byteLimit = defaultByteLimit,
     method,
     timeLimitMs = defaultTimeLimitMs,
     url,
-  }: ServiceRequest,
-  bytes: Buffer,
+  }: Omit<ServiceRequest, "body" | "resendAfter">,
   signature: Record<string, string> | undefined,
+  text: string | undefined,
 ): Promise<ServiceAnswer> {
   try {
     const response = await fetch(url, {
       method,
-      headers: { ...(body !== undefined && { "Content-Type": "application/json" }), ...signature },
+      headers: { ...(text !== undefined && { "Content-Type": "application/json" }), ...signature },
       signal: AbortSignal.timeout(timeLimitMs),
-      ...(body !== undefined && { body: createFetchBody(bytes) }),
+      ...(text !== undefined && { body: createFetchBody(Buffer.from(text)) }),
     });
     const content = await readBytes(response, byteLimit);
     return new ServiceAnswer(response.status, response.headers, content);
@@ -127,6 +133,6 @@ async function readBytes(response: Response, limit: number): Promise<Buffer> {
 function explainFailure(error: unknown): string {
   if (error instanceof TooLongAnswer) return "The online service sent more than it should.";
   return (error as Error).name === "TimeoutError"
-    ? "The online service doesn't answer. Try again in a moment."
-    : "The online service can't be reached. Check your connection and try again.";
+    ? serviceFailureMessages.silent
+    : serviceFailureMessages.unreachable;
 }
