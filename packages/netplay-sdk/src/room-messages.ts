@@ -164,31 +164,32 @@ export type NetplayServerMessage =
   | { type: "pong" }
   | { type: "linkCablePacket" };
 
-/** What a player sends to the relay; input frames go as binary batches instead. */
-export type NetplayClientMessage = NetplayEpochs &
-  (
-    | {
-        latestEventSeq: number;
-        localFrame: number | null;
-        network: NetplayNetworkReport | null;
-        runtimeState: NetplayHeartbeatRuntimeState;
-        type: "heartbeat";
-      }
-    | { fingerprint: NetplayCompatibilityFingerprint; type: "setCompatibilityFingerprint" }
-    | { network: NetplayNetworkReport; type: "ready" }
-    | { chunk: NetplaySnapshotChunk; type: "snapshotChunk" }
-    | { manifest: NetplaySnapshotManifest; type: "snapshotComplete" | "snapshotFileRelayRequested" }
-    | {
-        manifest: NetplaySnapshotManifest;
-        transferId: string;
-        type: "snapshotFileRelayUploadComplete";
-      }
-    | { pausedAtFrame: number; sequence: number; type: "sessionPauseReached" }
-    | { report: NetplayStateHashReport; type: "stateHash" }
-    | { localFrame: number; reason: string; requestId: string; type: "requestSessionPause" }
-    | { reason: string; requestId: string; sequence: number; type: "requestSessionResume" }
-    | { reason: string; type: "playerExited" }
-  );
+/** What a player says in a room; input frames go as binary batches instead. */
+export type NetplayRoomMessage =
+  | {
+      latestEventSeq: number;
+      localFrame: number | null;
+      network: NetplayNetworkReport | null;
+      runtimeState: NetplayHeartbeatRuntimeState;
+      type: "heartbeat";
+    }
+  | { fingerprint: NetplayCompatibilityFingerprint; type: "setCompatibilityFingerprint" }
+  | { network: NetplayNetworkReport; type: "ready" }
+  | { chunk: NetplaySnapshotChunk; type: "snapshotChunk" }
+  | { manifest: NetplaySnapshotManifest; type: "snapshotComplete" | "snapshotFileRelayRequested" }
+  | {
+      manifest: NetplaySnapshotManifest;
+      transferId: string;
+      type: "snapshotFileRelayUploadComplete";
+    }
+  | { pausedAtFrame: number; sequence: number; type: "sessionPauseReached" }
+  | { report: NetplayStateHashReport; type: "stateHash" }
+  | { localFrame: number; reason: string; requestId: string; type: "requestSessionPause" }
+  | { reason: string; requestId: string; sequence: number; type: "requestSessionResume" }
+  | { reason: string; type: "playerExited" };
+
+/** As it is sent to the relay. */
+export type NetplayClientMessage = NetplayEpochs & NetplayRoomMessage;
 
 const serverMessageTypes: Record<NetplayServerMessage["type"], true> = {
   compatibilityRequested: true,
