@@ -3,6 +3,8 @@ import {
   filterDesktopPlatformDescriptorsForRuntime,
 } from "@retrovane/shared/platform";
 import { DesktopGamerTagService } from "./account/gamer-tag-service.ts";
+import { DesktopNetplayInviteEmailService } from "./account/invite-email-service.ts";
+import { DesktopPresenceService } from "./account/presence-service.ts";
 import { DesktopServiceConfigurationSnapshotService } from "./backend/service-configuration.ts";
 import { createDesktopBios } from "./bios/create-bios.ts";
 import { createDesktopCheats } from "./cheats/create-cheats.ts";
@@ -69,5 +71,10 @@ export function createDesktopServices() {
       desktopServiceConfigurationSnapshotService,
       serviceAccess.desktopProtectedClientRequestSigner,
     ),
+    desktopNetplayInviteEmailService: new DesktopNetplayInviteEmailService(
+      desktopServiceConfigurationSnapshotService,
+      serviceAccess.desktopProtectedClientRequestSigner,
+    ),
+    desktopPresenceService: new DesktopPresenceService(services),
   };
 }

@@ -1,4 +1,5 @@
 import { idleClipCaptureStatusSnapshot } from "@retrovane/shared/emulation";
+import { app } from "electron";
 import type { DesktopServices } from "../create-services.ts";
 import { keepClips, keepClipsAtQuit } from "../library/clips/clip-capture.ts";
 import { updateDesktopSentryRunnerScope } from "../observability/process-scope.ts";
@@ -8,11 +9,14 @@ import { recordPlay } from "../telemetry/play-telemetry.ts";
 export function startBackgroundWork(services: DesktopServices): void {
   const {
     desktopClipCaptureStatusService,
+    desktopPresenceService,
     desktopTelemetryService,
     library,
     runnerProcessManager,
   } = services;
   desktopTelemetryService.recordEvent("app_launch", { launchSource: "main-process" });
+  desktopPresenceService.start();
+  app.once("will-quit", () => desktopPresenceService.stop());
   keepClipsAtQuit(services);
   runnerProcessManager.beforeSessionEnds(() => keepClips(services));
   runnerProcessManager.subscribe((status) => {

@@ -5,8 +5,6 @@ import {
 } from "@retrovane/shared/settings";
 import { app } from "electron";
 import { beforeEach, expect, it, vi } from "vitest";
-import type { DesktopLibrarySnapshotService } from "../library/snapshot/library-snapshot-service.ts";
-import type { RunnerProcessManager } from "../runner/runner-process-manager.ts";
 import { DesktopAppSettingsService } from "../settings/app-settings.ts";
 import { DesktopAudioVideoSettingsService } from "../settings/audio-video-settings.ts";
 import { DesktopDisplayModeService } from "../settings/display-mode.ts";
@@ -25,6 +23,7 @@ const { ask } = receivePageRequests();
 const setHardwareRenderFrameRateLimit = vi.fn(async () => {});
 const setVideoPerformanceMode = vi.fn(async () => {});
 const lookThroughWatchFoldersLater = vi.fn();
+const syncWithGamerTag = vi.fn();
 const { video } = defaults;
 
 beforeEach(async () => {
@@ -39,14 +38,10 @@ handleRequests(
       new DesktopSettingsFile(),
     ),
     desktopDisplayModeService: new DesktopDisplayModeService(),
-    desktopLibrarySnapshotService: {
-      lookThroughWatchFoldersLater,
-    } as unknown as DesktopLibrarySnapshotService,
-    runnerProcessManager: {
-      setHardwareRenderFrameRateLimit,
-      setVideoPerformanceMode,
-    } as unknown as RunnerProcessManager,
-  } as Parameters<typeof createSettingsHandlers>[0]),
+    desktopLibrarySnapshotService: { lookThroughWatchFoldersLater },
+    desktopPresenceService: { syncWithGamerTag },
+    runnerProcessManager: { setHardwareRenderFrameRateLimit, setVideoPerformanceMode },
+  } as unknown as Parameters<typeof createSettingsHandlers>[0]),
 );
 
 it("brings new video settings to the running game, and a new display mode to the window", async () => {
@@ -100,4 +95,11 @@ it("saves also when no window asks and the runner refuses", async () => {
   await expect
     .poll(() => warn)
     .toHaveBeenCalledWith("Failed to apply video performance mode.", expect.any(Error));
+});
+
+it("shows the player under the tag that was saved", async () => {
+  const { netplay } = defaultDesktopAppSettingsSnapshot;
+  await ask("saveNetplaySettings", { ...netplay, gamerTag: " Ann " });
+  await ask("saveAppSettings", defaultDesktopAppSettingsSnapshot);
+  expect(syncWithGamerTag.mock.calls).toEqual([["Ann"], [null]]);
 });

@@ -3,6 +3,7 @@ import type {
   DesktopAudioVideoSettingsSnapshot,
 } from "@retrovane/shared/settings";
 import type { IpcMainInvokeEvent } from "electron";
+import type { DesktopPresenceService } from "../account/presence-service.ts";
 import type { DesktopLibrarySnapshotService } from "../library/snapshot/library-snapshot-service.ts";
 import type { RunnerProcessManager } from "../runner/runner-process-manager.ts";
 import type { DesktopAppSettingsService } from "../settings/app-settings.ts";
@@ -20,6 +21,7 @@ interface SettingsServices {
   desktopDisplayModeService: DesktopDisplayModeService;
   desktopInputMappingProfileService: DesktopInputMappingProfileService;
   desktopLibrarySnapshotService: DesktopLibrarySnapshotService;
+  desktopPresenceService: Pick<DesktopPresenceService, "syncWithGamerTag">;
   runnerProcessManager: RunnerProcessManager;
 }
 
@@ -32,16 +34,21 @@ export function createSettingsHandlers(
     desktopControllerSettingsService: controllerSettings,
     desktopInputMappingProfileService: inputMappingProfile,
   } = services;
+  const showPresence = (saved: DesktopAppSettingsSnapshot) => {
+    services.desktopPresenceService.syncWithGamerTag(saved.netplay.gamerTag);
+    return saved;
+  };
 
   return {
     getAppSettings: () => appSettings.getSettingsInTurn(),
-    saveAppSettings: (settings) =>
-      saveAndUpdateLibrary(services, () => appSettings.saveSettings(settings)),
+    saveAppSettings: async (settings) =>
+      showPresence(await saveAndUpdateLibrary(services, () => appSettings.saveSettings(settings))),
     saveClipSettings: (clips) => appSettings.saveClipSettings(clips),
     saveGameplaySettings: (gameplay) => appSettings.saveGameplaySettings(gameplay),
     saveLibrarySettings: (library) =>
       saveAndUpdateLibrary(services, () => appSettings.saveLibrarySettings(library)),
-    saveNetplaySettings: (netplay) => appSettings.saveNetplaySettings(netplay),
+    saveNetplaySettings: async (netplay) =>
+      showPresence(await appSettings.saveNetplaySettings(netplay)),
     saveServiceSettings: (section) => appSettings.saveServiceSettings(section),
     getAudioVideoSettings: () => audioVideoSettings.getSettingsInTurn(),
     saveAudioSettings: (audio) => audioVideoSettings.saveAudioSettings(audio),

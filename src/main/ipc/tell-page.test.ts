@@ -27,6 +27,7 @@ const services = {
   desktopClipCaptureStatusService: new DesktopClipCaptureStatusService(),
   desktopLibraryEnrichmentService: { start: () => {}, subscribeToProgress: () => {} },
   desktopLibrarySnapshotService: snapshotService,
+  desktopPresenceService: { start: () => {} },
   desktopTelemetryService: { recordEvent: () => {} },
   library: {
     directoryService: { ensureReady: async () => {} },
