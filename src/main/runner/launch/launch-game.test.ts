@@ -1,19 +1,11 @@
 import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import path from "node:path";
-import {
-  idleClipCaptureStatusSnapshot,
-  type LoadRomPayload,
-  type RunnerLoadRomPayload,
-} from "@retrovane/shared/emulation";
-import {
-  defaultDesktopAppSettingsSnapshot,
-  defaultDesktopAudioVideoSettingsSnapshot,
-} from "@retrovane/shared/settings";
+import type { LoadRomPayload, RunnerLoadRomPayload } from "@retrovane/shared/emulation";
+import { defaultDesktopAudioVideoSettingsSnapshot } from "@retrovane/shared/settings";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import { DesktopClipCaptureStatusService } from "../../library/clips/clip-capture-status.ts";
-import { DesktopManagedLibraryPathResolver } from "../../library/managed/managed-library-paths.ts";
-import { type GameLaunchServices, launchGame } from "./launch-game.ts";
+import { launchGame } from "./launch-game.ts";
+import { createLaunchServices } from "./testing/launch-services.ts";
 
 const request: LoadRomPayload = {
   coreId: "mgba",
@@ -23,29 +15,15 @@ const request: LoadRomPayload = {
   title: "Harbor Lights",
 };
 
-const loadRom = vi.fn(async (_command: RunnerLoadRomPayload) => {});
-const getClipCaptureStatusSnapshot = vi.fn(async () => idleClipCaptureStatusSnapshot);
-const prepareBiosForLaunch = vi.fn(async () => {});
-const resolveRuntime = vi.fn(async () => null as object | null);
-const syncStartupCheatsForActiveGame = vi.fn(async () => {});
-const appSettings = {
-  ...defaultDesktopAppSettingsSnapshot,
-  clips: { ...defaultDesktopAppSettingsSnapshot.clips, replayBufferEnabled: true },
-  gameplay: { ...defaultDesktopAppSettingsSnapshot.gameplay, defaultGameSpeed: "1.5x" },
-};
-const services = {
-  desktopAppSettingsService: { getSettings: async () => appSettings },
-  desktopAudioVideoSettingsService: {
-    getSettings: async () => defaultDesktopAudioVideoSettingsSnapshot,
-  },
-  desktopBiosLaunchPreflightService: { prepareBiosForLaunch },
-  desktopClipCaptureStatusService: new DesktopClipCaptureStatusService(),
-  desktopClipGStreamerRuntimeResolver: { resolveRuntime },
-  desktopControllerSettingsService: { getSettings: async () => null },
-  desktopManagedLibraryPathResolver: new DesktopManagedLibraryPathResolver(),
-  runnerProcessManager: { getClipCaptureStatusSnapshot, loadRom },
+const {
+  appSettings,
+  getClipCaptureStatusSnapshot,
+  loadRom,
+  prepareBiosForLaunch,
+  resolveRuntime,
+  services,
   syncStartupCheatsForActiveGame,
-} as unknown as GameLaunchServices;
+} = createLaunchServices();
 
 beforeEach(() => vi.clearAllMocks());
 

@@ -57,7 +57,22 @@ export async function launchGame(
   services: GameLaunchServices,
   request: LoadRomPayload,
 ): Promise<void> {
-  const { desktopManagedLibraryPathResolver: paths, runnerProcessManager: runner } = services;
+  const { appSettings, command } = await prepareLaunch(services, request);
+  await services.runnerProcessManager.loadRom(command);
+
+  // The game runs now: a failure from here on must not make the page believe that it doesn't.
+  await updateClipStatusAfterLaunch(services);
+  await warnOnFailure("Cheat sync after the launch", () =>
+    services.syncStartupCheatsForActiveGame(request.gameId, appSettings),
+  );
+}
+
+/** Readies the files that the game needs beside its own. */
+export async function prepareLaunch(
+  services: GameLaunchServices,
+  request: LoadRomPayload,
+): Promise<{ appSettings: DesktopAppSettingsSnapshot; command: RunnerLoadRomPayload }> {
+  const { desktopManagedLibraryPathResolver: paths } = services;
   const { gameId, platformId } = request;
   const [{ audio, video }, appSettings, controllerSettings] = await Promise.all([
     services.desktopAudioVideoSettingsService.getSettings(),
@@ -94,15 +109,13 @@ export async function launchGame(
     },
     videoPerformanceMode: video.performanceMode,
   };
-  await runner.loadRom(command);
+  return { appSettings, command };
+}
 
-  // The game runs now: a failure from here on must not make the page believe that it doesn't.
-  await warnOnFailure("Clip capture status after the launch", async () => {
-    const status = await runner.getClipCaptureStatusSnapshot();
+export function updateClipStatusAfterLaunch(services: GameLaunchServices): Promise<void> {
+  return warnOnFailure("Clip capture status after the launch", async () => {
+    const status = await services.runnerProcessManager.getClipCaptureStatusSnapshot();
     services.desktopClipCaptureStatusService.update(status);
-  });
-  await warnOnFailure("Cheat sync after the launch", async () => {
-    await services.syncStartupCheatsForActiveGame(gameId, appSettings);
   });
 }
 
