@@ -14,6 +14,7 @@ import { createDesktopLibrary } from "./library/create-library.ts";
 import { createSessionMedia } from "./library/create-session-media.ts";
 import { DesktopManagedLibraryPathResolver } from "./library/managed/managed-library-paths.ts";
 import { createDesktopMetadata } from "./metadata/create-metadata.ts";
+import { createDesktopNetplay } from "./netplay/create-netplay.ts";
 import { DesktopGameplayPowerSaveBlocker } from "./power/gameplay-power-save-blocker.ts";
 import { createRunnerProcessManager } from "./runner/create-runner-process-manager.ts";
 import { createServiceAccess } from "./security/create-service-access.ts";
@@ -67,6 +68,7 @@ export function createDesktopServices() {
         services.runnerProcessManager.getStatusSnapshot().activeSession?.gameId ?? null,
     }),
     ...createDesktopMetadata(services),
+    ...createDesktopNetplay({ ...services, ...cheats }),
     desktopGamerTagService: new DesktopGamerTagService(
       desktopServiceConfigurationSnapshotService,
       serviceAccess.desktopProtectedClientRequestSigner,

@@ -2,13 +2,18 @@ import { idleClipCaptureStatusSnapshot } from "@retrovane/shared/emulation";
 import { app } from "electron";
 import type { DesktopServices } from "../create-services.ts";
 import { keepClips, keepClipsAtQuit } from "../library/clips/clip-capture.ts";
-import { updateDesktopSentryRunnerScope } from "../observability/process-scope.ts";
+import {
+  updateDesktopSentryNetplayScope,
+  updateDesktopSentryRunnerScope,
+} from "../observability/process-scope.ts";
 import { recordPlay } from "../telemetry/play-telemetry.ts";
 
 /** What the back end does on its own account, from its start to its end. */
 export function startBackgroundWork(services: DesktopServices): void {
   const {
     desktopClipCaptureStatusService,
+    desktopNetplayCoordinator,
+    desktopNetplayDiagnosticsService,
     desktopPresenceService,
     desktopTelemetryService,
     library,
@@ -26,6 +31,8 @@ export function startBackgroundWork(services: DesktopServices): void {
       desktopClipCaptureStatusService.update(idleClipCaptureStatusSnapshot);
   });
   recordPlay(runnerProcessManager, desktopTelemetryService);
+  desktopNetplayCoordinator.subscribe(updateDesktopSentryNetplayScope);
+  desktopNetplayDiagnosticsService.start();
 }
 
 /** Takes the processor for a moment when the library is large. */

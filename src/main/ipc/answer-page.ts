@@ -11,6 +11,7 @@ import { createGamerTagHandlers } from "./gamer-tag-handlers.ts";
 import { handleRequests, type PageRequestHandlers } from "./handle-requests.ts";
 import { createLibraryHandlers } from "./library-handlers.ts";
 import { createMetadataHandlers } from "./metadata-handlers.ts";
+import { createNetplayRoomHandlers } from "./netplay-room-handlers.ts";
 import { createRunnerHandlers } from "./runner-handlers.ts";
 import { createSaveStateHandlers } from "./save-state-handlers.ts";
 import { createScreenshotHandlers } from "./screenshot-handlers.ts";
@@ -42,4 +43,5 @@ export function answerPage(services: DesktopServices): void {
     window: createWindowHandlers(),
   };
   for (const family of Object.values(handlers)) handleRequests(family);
+  handleRequests(createNetplayRoomHandlers(services));
 }

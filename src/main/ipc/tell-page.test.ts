@@ -27,6 +27,8 @@ const services = {
   desktopClipCaptureStatusService: new DesktopClipCaptureStatusService(),
   desktopLibraryEnrichmentService: { start: () => {}, subscribeToProgress: () => {} },
   desktopLibrarySnapshotService: snapshotService,
+  desktopNetplayCoordinator: { subscribe: () => {} },
+  desktopNetplayDiagnosticsService: { start: () => {} },
   desktopPresenceService: { start: () => {} },
   desktopTelemetryService: { recordEvent: () => {} },
   library: {

@@ -10,6 +10,7 @@ export function tellPage({
   desktopClipCaptureStatusService,
   desktopLibraryEnrichmentService,
   desktopLibrarySnapshotService,
+  desktopNetplayCoordinator,
   runnerProcessManager,
 }: DesktopServices): void {
   desktopLibrarySnapshotService.subscribeToChanges(() =>
@@ -25,6 +26,9 @@ export function tellPage({
     sendToAllWindows("clipCaptureStatusChanged", status),
   );
   runnerProcessManager.subscribe((status) => sendToAllWindows("runnerStatusChanged", status));
+  desktopNetplayCoordinator.subscribe((room) =>
+    sendToAllWindows("desktopNetplayStateChanged", room),
+  );
 
   const frameScheduler = new FrameIpcDeliveryScheduler(undefined, isRunnerDebugLoggingEnabled());
   runnerProcessManager.subscribe((status) => {

@@ -1,5 +1,6 @@
 import type { CheatSet } from "../cheats/index.ts";
 import type { RomSourceDescriptor } from "../library/index.ts";
+import type { NetplayInputFrame } from "../netplay/index.ts";
 import type { CoreId, PlatformId } from "../platform/index.ts";
 import type {
   DesktopAppSettingsSnapshot,
@@ -173,7 +174,10 @@ export interface RunnerCommands {
   };
   stopClipRecording: { payload: ClipTarget; result: ClipRecordingResult };
   stopNetplayMode: { payload: SessionRequest; result: undefined };
-  submitNetplayInputFrame: { payload: SessionRequest & { input: unknown }; result: undefined };
+  submitNetplayInputFrame: {
+    payload: SessionRequest & { input: NetplayInputFrame };
+    result: undefined;
+  };
   syncCheats: { payload: SessionRequest & { cheatSets: CheatSet[] }; result: undefined };
   updateNetplayServerFrame: {
     payload: SessionRequest & { canonicalFrame: number; frame: number };
@@ -218,7 +222,7 @@ export interface RunnerEvents {
   emulationResumed: { session: RunnerActiveSession };
   error: { code: string; message: string };
   frameReady: Omit<PngFramePayload, "transport">;
-  netplayLocalInputFrame: SessionRequest & { input: { frame: number } };
+  netplayLocalInputFrame: SessionRequest & { input: NetplayInputFrame };
   netplayResumed: SessionRequest;
   netplaySessionPauseReached: SessionRequest & { pausedAtFrame: number; sequence: number };
   netplayStalled: SessionRequest;

@@ -6,6 +6,8 @@ export type RunnerPhase = "missing" | "starting" | "ready" | "loading" | "error"
 
 /** The game that the runner plays, as the runner reports it. */
 export interface RunnerActiveSession {
+  /** Name and version of the core that really plays, also where it stands in for another. */
+  coreBuild?: string;
   coreGraphicsProfile?: DesktopCoreGraphicsProfile;
   coreId: CoreId;
   gameId: string;

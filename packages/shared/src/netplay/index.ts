@@ -1,5 +1,6 @@
 export * from "./core-policies.ts";
 export * from "./gamer-tag.ts";
+export * from "./input-frame.ts";
 export * from "./invite-email.ts";
 export * from "./lobby.ts";
 export * from "./lobby-state.ts";

@@ -1,0 +1,253 @@
+import {
+  encodeClientMessage,
+  type NetplayClientMessage,
+  type NetplayEpochs,
+  type NetplayHeartbeatAckMessage,
+  type NetplayInputBatch,
+  NetplayInputBatchCodec,
+  NetplayInputChannelCodec,
+  type NetplayInputFrame,
+  NetplayInputFrameBatcher,
+  type NetplayReconnectTicket,
+  type NetplayRoomJoinedMessage,
+  type NetplayServerMessage,
+  NetplayWebSocketEndpoint,
+} from "@retrovane/netplay-sdk";
+import type { ServiceSocket, SignedSocketRequest } from "../../backend/service-socket.ts";
+import type { DesktopRequestSigner } from "../../security/request-signer.ts";
+import { openRelaySocket } from "../open-relay-socket.ts";
+import { DesktopNetplayAuthHeadersProvider } from "../relay-http-client.ts";
+import { createSteps } from "../steps.ts";
+import { readServerMessage } from "./server-messages.ts";
+
+const joinTimeLimitMs = 8_000;
+/** What may wait while a message before it is handled; a stranger could send without end. */
+const maxWaitingBytes = 64 * 1024 * 1024;
+
+type WithoutEpochs<Message> = Message extends unknown ? Omit<Message, keyof NetplayEpochs> : never;
+
+/** What a room has to say. The epochs come with the sending. */
+export type NetplayRoomMessage = WithoutEpochs<NetplayClientMessage>;
+
+export interface NetplayRoomJoin {
+  inviteCode: string;
+  /** Takes the player's own place again. */
+  reconnectTicket: NetplayReconnectTicket | null;
+  relayBaseUrl: string;
+  role: "host" | "guest";
+}
+
+/** Whom a connection serves. */
+export interface NetplayConnectionOwner {
+  /** Called as soon as it arrives. It comes as a message too, when its turn has come. */
+  markHeartbeatAck(message: NetplayHeartbeatAckMessage): void;
+  /** Never rejects. */
+  handleMessage(
+    message: NetplayServerMessage,
+    connection: DesktopNetplayWebSocketConnection,
+  ): Promise<void>;
+  handleInputSocketReady(connection: DesktopNetplayWebSocketConnection): Promise<void>;
+  /** Only after `connect` has completed. The connection is closed by then. */
+  handleConnectionLost(loss: NetplayConnectionLoss): void;
+}
+
+/** A socket that closed has a reason, what went wrong has an error. */
+export type NetplayConnectionLoss = { closeReason: string } | { error: Error };
+
+/**
+ * One try to be in a room: the control socket with its JSON messages, and the input socket with the
+ * players' inputs. They are lost and closed together.
+ */
+export class DesktopNetplayWebSocketConnection {
+  private readonly closing = new AbortController();
+  /** Aborted once the connection is closed or lost. */
+  readonly signal = this.closing.signal;
+  /** For all that a message of this connection sets going. */
+  readonly step = createSteps(this.signal);
+
+  private readonly endpoint: NetplayWebSocketEndpoint;
+  private readonly inputBatcher = new NetplayInputFrameBatcher({
+    flush: (batch) => this.sendInputBatch(batch),
+  });
+  private finishJoining!: () => void;
+  private failJoining!: (error: Error) => void;
+  private readonly joining = new Promise<void>((resolve, reject) => {
+    this.finishJoining = resolve;
+    this.failJoining = reject;
+  });
+  private isJoined = false;
+  private controlSocket: ServiceSocket | null = null;
+  private inputSocket: ServiceSocket | null = null;
+  private controlMessages = Promise.resolve();
+  private waitingBytes = 0;
+
+  constructor(
+    private readonly join: NetplayRoomJoin,
+    private readonly signer: DesktopRequestSigner,
+    private readonly owner: NetplayConnectionOwner,
+  ) {
+    this.endpoint = new NetplayWebSocketEndpoint(new DesktopNetplayAuthHeadersProvider(signer));
+    this.joining.catch(() => {}); // it may fail before anybody waits for it
+  }
+
+  /** Completes when the relay has given out the place and the input socket is open. */
+  async connect(): Promise<void> {
+    this.controlSocket = await this.open(
+      () => this.endpoint.joinRequest({ ...this.join, supportsStateFileRelay: true }),
+      (bytes) => this.receiveControlMessage(bytes),
+    );
+    const timer = setTimeout(
+      () => this.failJoining(new Error("Netplay room did not finish connecting.")),
+      joinTimeLimitMs,
+    );
+    await this.joining.finally(() => clearTimeout(timer));
+    this.isJoined = true;
+  }
+
+  /** Completes when the message has left for the network. */
+  async send(message: NetplayClientMessage): Promise<void> {
+    const { controlSocket } = this;
+    if (!controlSocket?.isOpen) throw new Error("Netplay socket is not connected.");
+    await new Promise<void>((resolve, reject) => {
+      controlSocket.send(encodeClientMessage(message), (error) =>
+        error ? reject(error) : resolve(),
+      );
+    });
+  }
+
+  /** Goes out with the next one, or after a few milliseconds. */
+  sendInputFrame(input: NetplayInputFrame, epochs: NetplayEpochs): void {
+    this.inputBatcher.enqueue({ ...epochs, playerIndex: input.playerIndex }, input);
+  }
+
+  close(reason: string): void {
+    if (this.signal.aborted) return;
+    const error = new Error(reason);
+    this.closing.abort(error);
+    this.failJoining(error);
+    this.inputBatcher.clear();
+    this.controlSocket?.close(reason);
+    this.inputSocket?.close(reason);
+  }
+
+  get isInputSocketReady(): boolean {
+    return this.inputSocket?.isOpen === true;
+  }
+
+  getDiagnosticsSnapshot() {
+    return {
+      controlBufferedBytes: this.controlSocket?.bufferedBytes ?? null,
+      controlReadyState: this.controlSocket?.readyState ?? null,
+      inputBufferedBytes: this.inputSocket?.bufferedBytes ?? null,
+      inputReadyState: this.inputSocket?.readyState ?? null,
+    };
+  }
+
+  // The control socket: one message after the other
+
+  private receiveControlMessage(bytes: Buffer): void {
+    const message = readServerMessage(bytes.toString());
+    if (message.type === "heartbeatAck") this.owner.markHeartbeatAck(message);
+    this.waitingBytes += bytes.length;
+    if (this.waitingBytes > maxWaitingBytes) {
+      throw new Error("The netplay relay sends more than can be handled.");
+    }
+    this.controlMessages = this.controlMessages
+      .then(() => this.handleControlMessage(message))
+      .catch((error) => this.lose({ error }))
+      .finally(() => {
+        this.waitingBytes -= bytes.length;
+      });
+  }
+
+  private async handleControlMessage(message: NetplayServerMessage): Promise<void> {
+    if (this.signal.aborted) return;
+    await this.owner.handleMessage(message, this);
+    if (message.type !== "roomJoined" || this.signal.aborted) return;
+    await this.openInputSocket(message);
+    await this.owner.handleInputSocketReady(this);
+    this.finishJoining();
+  }
+
+  // The input socket: each message at once
+
+  private async openInputSocket(place: NetplayRoomJoinedMessage): Promise<void> {
+    this.inputSocket?.close("input-reconnect");
+    this.inputBatcher.clear();
+    this.inputSocket = await this.open(
+      () =>
+        this.endpoint.inputJoinRequest({
+          inputSocketToken: place.inputSocketToken,
+          inviteCode: this.join.inviteCode,
+          playerIndex: place.yourPlayerIndex,
+          roomEpoch: place.roomEpoch,
+          sessionEpoch: place.sessionEpoch,
+        }),
+      (bytes, isBinary) => {
+        for (const message of decodeInputMessage(bytes, isBinary)) {
+          void this.owner.handleMessage(message, this);
+        }
+      },
+    );
+  }
+
+  private sendInputBatch(batch: NetplayInputBatch): void {
+    try {
+      if (!this.inputSocket?.isOpen) throw new Error("Netplay input socket is not connected.");
+      this.inputSocket.send(NetplayInputBatchCodec.encode(batch), (error) => {
+        if (error) this.lose({ error });
+      });
+    } catch (error) {
+      this.lose({ error: error as Error });
+    }
+  }
+
+  // Both
+
+  private async open(
+    createRequest: () => Promise<SignedSocketRequest>,
+    receive: (bytes: Buffer, isBinary: boolean) => void,
+  ): Promise<ServiceSocket> {
+    const socket = await openRelaySocket({
+      createRequest,
+      isWanted: () => !this.signal.aborted,
+      relayBaseUrl: this.join.relayBaseUrl,
+      signer: this.signer,
+    });
+    if (this.signal.aborted) {
+      socket.close("stale-connect");
+      throw this.signal.reason;
+    }
+    socket.listen({
+      onClose: (closeReason) => this.lose({ closeReason }),
+      onError: (error) => this.lose({ error }),
+      onMessage: (bytes, isBinary) => {
+        try {
+          receive(bytes, isBinary);
+        } catch (error) {
+          this.lose({ error: error as Error });
+        }
+      },
+    });
+    return socket;
+  }
+
+  /** Nothing can be done with it any more. */
+  lose(loss: NetplayConnectionLoss): void {
+    if (this.signal.aborted) return;
+    if (this.isJoined) {
+      this.close("reconnecting");
+      this.owner.handleConnectionLost(loss);
+    } else {
+      this.failJoining("error" in loss ? loss.error : new Error(loss.closeReason));
+    }
+  }
+}
+
+function decodeInputMessage(bytes: Buffer, isBinary: boolean): NetplayServerMessage[] {
+  if (!isBinary) return [readServerMessage(bytes.toString())];
+  const message = NetplayInputChannelCodec.decode(bytes);
+  if (message.type === "serverFrame") return [message];
+  const { frames, roomEpoch, sessionEpoch } = message.batch;
+  return frames.map((input) => ({ input, roomEpoch, sessionEpoch, type: "inputFrame" }));
+}

@@ -1,0 +1,31 @@
+import {
+  type NetplayCoreIdentity,
+  resolveDesktopNetplayControllerRuntimePolicy,
+} from "@retrovane/shared/netplay";
+import type { RunnerFrameWaiter } from "../../runner/launch/frame-waiter.ts";
+import type { RunnerProcessManager } from "../../runner/runner-process-manager.ts";
+
+const defaultWarmupPolicy = { frameCount: 3, timeoutMs: 5_000 };
+
+export function resolveDesktopNetplayStartupWarmupPolicy(identity: NetplayCoreIdentity) {
+  return (
+    resolveDesktopNetplayControllerRuntimePolicy(identity)?.startupWarmup ?? defaultWarmupPolicy
+  );
+}
+
+/** Lets a fresh game get past what its core does at first, then pauses it. */
+export class DesktopNetplaySessionWarmupService {
+  constructor(
+    private readonly frames: RunnerFrameWaiter,
+    private readonly runner: RunnerProcessManager,
+  ) {}
+
+  async pauseAfterStartupFrames({
+    sessionId,
+    ...identity
+  }: NetplayCoreIdentity & { sessionId: string }): Promise<void> {
+    const { frameCount, timeoutMs } = resolveDesktopNetplayStartupWarmupPolicy(identity);
+    await this.frames.waitForSessionFrames({ minimumFrameCount: frameCount, sessionId, timeoutMs });
+    await this.runner.pause({ sessionId });
+  }
+}
