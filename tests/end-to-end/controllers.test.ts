@@ -174,8 +174,9 @@ test("a button remapped in the pause menu means something else until the game cl
   await skipTo("A");
   await capture("start", "Select");
   await pressInEditor("Cancel");
+  await delay(500); // until the pad was seen at rest, though the page draws slowly as the editor goes
   await pads.hold(0, ["home"]);
-  await delay(500); // the page draws slowly while the editor goes
+  await delay(500);
   await pads.hold(0, []);
   await application.page.waitForSelector("[aria-label='In-game menu']", { hidden: true });
   await pads.hold(0, ["start"]);

@@ -17,9 +17,9 @@ export async function readRunnerCommands(logFilePath: string): Promise<RunnerCom
   return lines.map((line) => JSON.parse(line));
 }
 
-/** As a user does it in the library; what comes next may be the game or a question. */
+/** As a user does it in the library; what comes next may be the game or a question. The title's case is its catalogue's. */
 export async function chooseGame(page: Page, title: string): Promise<void> {
-  await page.locator(`[aria-label="Play ${title}"]`).click();
+  await page.locator(`[aria-label="Play ${title}" i]`).click();
 }
 
 export async function waitForSession(page: Page): Promise<RunnerActiveSession> {

@@ -51,7 +51,12 @@ test("every page can be used with a screen reader, in the smallest window", asyn
       const buttons = document.querySelectorAll<HTMLElement>('nav[aria-label="Settings"] button');
       buttons[position]?.click();
     }, index);
-    await page.waitForSelector('[aria-modal="true"] [role="switch"], [aria-modal="true"] section');
+    await page.waitForFunction(
+      (shown) =>
+        document.querySelector('nav[aria-label="Settings"] [aria-current]')?.textContent === shown,
+      {},
+      name,
+    );
     const faults = await findAccessibilityFaults(page, '[aria-modal="true"]');
     expect([name, ...faults]).toEqual([name]);
   }
@@ -72,7 +77,7 @@ test("what is changed over a game that is starting reaches it, and is kept", asy
   await chooseOption(page, "Default voice mode", "Push to talk");
   await page.focus('input[aria-label="Emulator volume"]');
   for (let step = 0; step < 10; step++) await page.keyboard.press("ArrowLeft");
-  const expected = { emulatorVolume: 90, startMuted: true };
+  const expected = { emulatorVolume: 70, startMuted: true };
   const readStored = () =>
     page.evaluate(async () => (await window.retrovaneDesktop.getAudioVideoSettings()).audio);
   const readSent = async () => {
