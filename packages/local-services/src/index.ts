@@ -1,6 +1,7 @@
 import { ServiceContext } from "./frame/context.ts";
 import { type AnsweredRequest, ServiceServer } from "./frame/service-server.ts";
 import { Switches } from "./frame/switches.ts";
+import { Line, type LineConditions } from "./line/line.ts";
 import { createEnvironment, createServices } from "./services.ts";
 
 export interface LocalServicesOptions {
@@ -25,7 +26,9 @@ export async function startLocalServices(options: LocalServicesOptions = {}) {
     answered.push(request);
     onAnswer?.(request);
   });
-  const address = `http://${host}:${await server.start(host, port)}`;
+  const servicePort = await server.start(host, port);
+  const address = `http://${host}:${servicePort}`;
+  const lines: Line[] = [];
   return {
     ...services,
     address,
@@ -33,8 +36,17 @@ export async function startLocalServices(options: LocalServicesOptions = {}) {
     answered,
     clock: context.clock,
     environment: createEnvironment(address),
+    /** For one application that doesn't sit beside the services. */
+    openLine: async (conditions?: LineConditions) => {
+      const line = await new Line(servicePort, conditions).start();
+      lines.push(line);
+      return line;
+    },
     serviceCallers,
-    stop: () => server.stop(),
+    stop: async () => {
+      await Promise.all(lines.map((line) => line.stop()));
+      await server.stop();
+    },
     switches,
   };
 }

@@ -7,17 +7,22 @@ import { Installations } from "./installations/installations.ts";
 import { ServiceCallers } from "./installations/service-callers.ts";
 import { Cheats } from "./library/cheats.ts";
 import { Metadata } from "./library/metadata.ts";
+import { FileRelay } from "./netplay/file-relay.ts";
+import { NetplayRelay } from "./netplay/relay.ts";
 
 /** Every online service that the application speaks to. */
 export function createServices(context: ServiceContext) {
   const installations = new Installations(context);
   const serviceCallers = new ServiceCallers(context);
+  const fileRelay = new FileRelay();
   return {
     cheats: new Cheats(installations, serviceCallers),
     feedback: new Feedback(context, installations),
+    fileRelay,
     gamerTags: new GamerTags(context, installations),
     installations,
     metadata: new Metadata(context, installations, serviceCallers),
+    relay: new NetplayRelay(installations, fileRelay),
     serviceCallers,
     telemetry: new Telemetry(installations, serviceCallers),
     updates: new Updates(context, installations),
@@ -29,6 +34,7 @@ export function createEnvironment(address: string): Record<string, string> {
   return {
     RETROVANE_CHEAT_SERVICE_BASE_URL: address,
     RETROVANE_METADATA_SERVICE_BASE_URL: address,
+    RETROVANE_NETPLAY_RELAY_BASE_URL: address,
     RETROVANE_PROTECTED_CLIENT_BASE_URL: address,
   };
 }

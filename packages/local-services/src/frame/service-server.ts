@@ -25,7 +25,7 @@ export class ServiceServer {
     // Who hangs up gets no answer.
     this.#answer(message, response).catch(() => message.destroy());
   });
-  readonly #socketServer = new WebSocketServer({ noServer: true });
+  readonly #socketServer = new WebSocketServer({ maxPayload: 2 * 1024 * 1024, noServer: true });
 
   constructor(
     services: readonly LocalService[],

@@ -1,0 +1,81 @@
+import { randomBytes } from "node:crypto";
+import type { NetplayRoomPlayer } from "@retrovane/shared/netplay";
+import type { PlayerSocket } from "./player-socket.ts";
+
+/** Who takes a place, and how. */
+export interface RoomPlayer {
+  installationId: string;
+  /** The address by which the player reaches this program. */
+  origin: string;
+  supportsStateFileRelay: boolean;
+}
+
+/** One player's place in a room. It stays for a while when the line breaks. */
+export class RoomPlace {
+  control: PlayerSocket | null = null;
+  input: PlayerSocket | null = null;
+  inputSocketToken = "";
+  /** Stays the same for as long as the player has the place. */
+  resumeToken = "";
+  player: RoomPlayer | null = null;
+  lastSeenAt = 0;
+  runtimeState = "disconnected";
+
+  constructor(
+    readonly index: number,
+    readonly role: "host" | "guest",
+  ) {}
+
+  get isHere(): boolean {
+    return this.control !== null && this.input !== null;
+  }
+
+  get view(): NetplayRoomPlayer {
+    const connection = this.control ? "connected" : "disconnected";
+    return {
+      displayNumber: this.index + 1,
+      inputConnected: this.input !== null,
+      lastSeenAgeMs: this.player && Math.round(performance.now() - this.lastSeenAt),
+      occupied: this.player !== null,
+      playerIndex: this.index,
+      role: this.role,
+      runtimeState: this.runtimeState,
+      status: this.player ? connection : "empty",
+      supportsStateFileRelay: this.player?.supportsStateFileRelay ?? false,
+    };
+  }
+
+  keepFor(player: RoomPlayer): void {
+    if (!this.player) this.resumeToken = createToken();
+    this.player = player;
+    this.lastSeenAt = performance.now();
+  }
+
+  /** What the sockets that it replaces say from now on means nothing. */
+  enter(player: RoomPlayer, control: PlayerSocket): void {
+    this.disconnect("replaced");
+    this.keepFor(player);
+    this.control = control;
+    this.inputSocketToken = createToken();
+  }
+
+  disconnect(reason: string): void {
+    const { control, input } = this;
+    this.control = null;
+    this.input = null;
+    control?.close(reason);
+    input?.close(reason);
+  }
+
+  leave(): void {
+    this.disconnect("left");
+    this.player = null;
+    this.resumeToken = "";
+    this.inputSocketToken = "";
+    this.runtimeState = "disconnected";
+  }
+}
+
+function createToken(): string {
+  return randomBytes(24).toString("base64url");
+}
