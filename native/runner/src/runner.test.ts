@@ -409,15 +409,6 @@ test("says what is wrong with a launch, and still plays the next", async () => {
   expect(frame.sessionId).toBe(sessionId);
   const names = runner.messages.map(({ name }) => name);
   expect(names.slice(names.lastIndexOf("commandFailed"))).toContain("rawFrameStreamReady");
-  await expect(
-    runner.send("startNetplayMode", {
-      inputDelayFrames: 3,
-      localPlayerIndex: 0,
-      playerCount: 2,
-      sessionId,
-      startFrame: 0,
-    }),
-  ).rejects.toThrow("netplay");
   const answered = runner.messages.flatMap(({ name, payload }) =>
     name === "commandSucceeded" || name === "commandFailed" ? [payload.requestId] : [],
   );

@@ -10,6 +10,7 @@ import { findCoreFile, listPlayablePlatformIds } from "./core/core-files.ts";
 import { requireFirmware } from "./core/firmware.ts";
 import { explainMissingFile } from "./explain-missing-file.ts";
 import { systemGStreamer } from "./gstreamer/pipeline.ts";
+import { equalizeLaunch } from "./netplay/equal-launch.ts";
 import type { CommandHandlers } from "./protocol/command-dispatcher.ts";
 import type { SendMessage } from "./protocol/message-writer.ts";
 import { isPlayableSpeed, repairAudioSettings, repairLaunch } from "./protocol/repair-settings.ts";
@@ -68,12 +69,7 @@ export class Runner {
     closeRom: async ({ sessionId }) => {
       if (this.#session?.id === sessionId) await this.close();
     },
-    pause: async ({ sessionId }) => {
-      const session = this.#getSession(sessionId);
-      const paused = session.pause();
-      this.#send("emulationPaused", { session: session.describe() });
-      await paused;
-    },
+    pause: ({ sessionId }) => this.#pause(this.#getSession(sessionId)),
     resume: ({ sessionId }) => {
       const session = this.#getSession(sessionId);
       session.resume();
@@ -140,12 +136,22 @@ export class Runner {
         recorder.saveReplay(outputFilePath, replayLengthSeconds),
       ),
 
-    startNetplayMode: refuseNetplay,
-    stopNetplayMode: refuseNetplay,
-    submitNetplayInputFrame: refuseNetplay,
-    updateNetplayServerFrame: refuseNetplay,
-    scheduleNetplayPause: refuseNetplay,
-    saveNetplayStateFrame: refuseNetplay,
+    startNetplayMode: async (settings) => {
+      const session = this.#getSession(settings.sessionId);
+      if (session.describe().runState === "running") await this.#pause(session);
+      session.startNetplay(settings);
+    },
+    stopNetplayMode: ({ sessionId }) => this.#getSession(sessionId).stopNetplay(),
+    submitNetplayInputFrame: ({ input, sessionId }) =>
+      this.#getSession(sessionId).netplay.receiveInput(input),
+    updateNetplayServerFrame: ({ frame, sessionId }) =>
+      this.#getSession(sessionId).netplay.receiveReleasedFrame(frame),
+    scheduleNetplayPause: ({ sessionId, ...pause }) =>
+      this.#getSession(sessionId).scheduleNetplayPause(pause),
+    saveNetplayStateFrame: async ({ frame, sessionId, stateFilePath }) => {
+      const state = addChecksum(this.#getSession(sessionId).netplay.getState(frame));
+      await writeFileAtomically(stateFilePath, state, { backup: false });
+    },
   };
 
   get isRecording(): boolean {
@@ -172,10 +178,13 @@ export class Runner {
     return true;
   }
 
-  async #load(launch: RunnerLoadRomPayload): Promise<void> {
+  async #load(request: RunnerLoadRomPayload): Promise<void> {
+    const isNetplay = request.saveDataMode === "netplay";
+    const launch = isNetplay ? equalizeLaunch(request) : request;
     const { saveDirectoryPath, systemDirectoryPath } = launch.runtimeDirectoryPaths;
     const note = await BegunCoreNote.read(saveDirectoryPath);
-    const core = findCoreFile(this.#settings.coreFolderPath, launch, note.begunCore);
+    const begunCore = isNetplay ? null : note.begunCore;
+    const core = findCoreFile(this.#settings.coreFolderPath, launch, begunCore);
     await requireFirmware(core.name, systemDirectoryPath);
     await this.close();
     const runtime = launch.clipRecordingSettings.gstreamerRuntime ?? systemGStreamer;
@@ -184,11 +193,17 @@ export class Runner {
     const game = await OpenedGame.open(core, note, launch, ({ message }) =>
       this.#send("error", { code: "SAVE_DATA_NOT_WRITTEN", message }),
     );
-    const session = new GameSession(game, launch, this.#frames, speaker);
+    const session = new GameSession(game, launch, this.#frames, speaker, this.#send);
     this.#session = session;
     if (!launch.startPaused) session.resume();
     this.#send("romLoaded", { romSizeBytes: game.sizeBytes, session: session.describe() });
     await session.showFrames();
+  }
+
+  async #pause(session: GameSession): Promise<void> {
+    const paused = session.pause();
+    this.#send("emulationPaused", { session: session.describe() });
+    await paused;
   }
 
   #getSession(sessionId: string | null): GameSession {
@@ -215,8 +230,4 @@ export class Runner {
 async function writePicture(picture: Picture, filePath: string): Promise<void> {
   if (picture.width === 0) throw new Error("The game has not drawn a picture yet.");
   await writeFileAtomically(filePath, await encodePng(picture), { backup: false });
-}
-
-function refuseNetplay(): never {
-  throw new Error("This runner does not support netplay yet.");
 }

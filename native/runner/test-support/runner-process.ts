@@ -6,7 +6,6 @@ import { createInterface } from "node:readline";
 import type {
   EmulatorInputState,
   RawFrameStreamReadyPayload,
-  RunnerCommandEnvelope,
   RunnerCommandName,
   RunnerCommands,
   RunnerEventEnvelope,
@@ -33,9 +32,10 @@ export class RunnerProcess {
   readonly process: ChildProcessWithoutNullStreams;
   readonly messages: RunnerEventEnvelope[] = [];
   errorOutput = "";
+  onMessage: (message: RunnerEventEnvelope) => void = () => {};
   #frameSocket: Socket | null = null;
   #received = Buffer.alloc(0);
-  #newestFrame: Frame | null = null;
+  newestFrame: Frame | null = null;
   #wakers = new Set<() => void>();
   #requests = 0;
 
@@ -55,6 +55,7 @@ export class RunnerProcess {
       if (!line.startsWith("{")) return;
       const message: RunnerEventEnvelope = JSON.parse(line);
       this.messages.push(message);
+      this.onMessage(message);
       if (message.name === "rawFrameStreamReady") this.#readFrames(message.payload);
       this.#wake();
     });
@@ -66,8 +67,7 @@ export class RunnerProcess {
     name: Name,
     payload: RunnerCommands[Name]["payload"],
   ): Promise<RunnerCommands[Name]["result"]> {
-    const requestId = `${name}:${++this.#requests}`;
-    this.#write({ name, payload, requestId });
+    const requestId = this.post(name, payload);
     const reply = await this.waitFor(() =>
       this.messages.find(
         (message) =>
@@ -77,6 +77,16 @@ export class RunnerProcess {
     );
     if (reply.name === "commandFailed") throw new Error(reply.payload.message);
     return (reply as { payload: RunnerEvents["commandSucceeded"] }).payload.result as never;
+  }
+
+  /** Waits for no reply. */
+  post<Name extends RunnerCommandName>(
+    name: Name,
+    payload: RunnerCommands[Name]["payload"],
+  ): string {
+    const requestId = `${name}:${++this.#requests}`;
+    this.process.stdin.write(`${JSON.stringify({ name, payload, requestId })}\n`);
+    return requestId;
   }
 
   /** Loads the game and gives the new session's id. */
@@ -92,22 +102,21 @@ export class RunnerProcess {
   }
 
   press(...buttonsByPlayer: EmulatorButtonId[][]): void {
-    const payload = {
+    this.post("setInputState", {
       inputState: holdButtons(...buttonsByPlayer),
       mainForwardedAtEpochMs: Date.now(),
       mainReceivedAtEpochMs: Date.now(),
       sessionId: null,
-    };
-    this.#write({ name: "setInputState", payload, requestId: "input" });
+    });
   }
 
   /** The next frame whose picture of the test game fits. */
   async waitForPicture(
     fits: (picture: ReturnType<typeof readTestGamePicture>) => boolean = () => true,
   ) {
-    let last = this.#newestFrame;
+    let last = this.newestFrame;
     return await this.waitFor(() => {
-      const frame = this.#newestFrame;
+      const frame = this.newestFrame;
       if (!frame || frame === last) return null;
       last = frame;
       const picture = readTestGamePicture(frame.pixels, frame.width);
@@ -144,10 +153,6 @@ export class RunnerProcess {
     await closed;
   }
 
-  #write(command: RunnerCommandEnvelope): void {
-    this.process.stdin.write(`${JSON.stringify(command)}\n`);
-  }
-
   #wake(): void {
     for (const wake of [...this.#wakers]) wake();
   }
@@ -172,7 +177,7 @@ export class RunnerProcess {
     const pixelsStart = nameEnd + data.readUInt16BE(30);
     const end = pixelsStart + data.readUInt32BE(32);
     if (data.length < end) return false;
-    this.#newestFrame = {
+    this.newestFrame = {
       frameIndex: Number(data.readBigUInt64BE(8)),
       height: data.readUInt32BE(20),
       pixels: data.subarray(pixelsStart, end),

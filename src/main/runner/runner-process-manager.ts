@@ -106,10 +106,8 @@ export class RunnerProcessManager {
     emitFrameReady: (frame) => this.emitFrameReady(frame),
     emitNetplayLocalInputFrame: (payload) => this.netplayInputFrameListeners.notify(payload),
     emitNetplayPauseReached: (payload) => this.netplayPauseReachedListeners.notify(payload),
-    emitNetplayResumed: (payload) =>
-      this.netplayStatusListeners.notify({ type: "resumed", payload }),
-    emitNetplayStalled: (payload) =>
-      this.netplayStatusListeners.notify({ type: "stalled", payload }),
+    emitNetplayResumed: (payload) => this.emitNetplayStatus({ type: "resumed", payload }),
+    emitNetplayStalled: (payload) => this.emitNetplayStatus({ type: "stalled", payload }),
     emitNetplayStateHash: (payload) => this.netplayStateHashListeners.notify(payload),
     getStatusSnapshot: () => this.status,
     rejectPendingCommand: (requestId, error) => this.pendingCommands.reject(requestId, error),
@@ -545,6 +543,11 @@ export class RunnerProcessManager {
   private emitFrameReady(frame: FrameReadyEventPayload): void {
     this.diagnostics.recordFrame(frame);
     this.frameListeners.notify(frame);
+  }
+
+  private emitNetplayStatus(status: RunnerNetplayStatus): void {
+    this.diagnostics.recordNetplayStatus(status.type);
+    this.netplayStatusListeners.notify(status);
   }
 
   private updateStatus(status: RunnerStatusSnapshot): void {

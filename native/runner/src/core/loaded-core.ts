@@ -107,9 +107,11 @@ export class LoadedCore {
   }
 
   get needsFilePath(): boolean {
-    const info = { needsFilePath: false };
-    this.#calls.getSystemInfo(info);
-    return info.needsFilePath;
+    return this.#readSystemInfo().needsFilePath;
+  }
+
+  get version(): string {
+    return this.#readSystemInfo().libraryVersion.trim();
   }
 
   /** One frame forward; gives its sound, which is valid until the next frame. */
@@ -176,6 +178,12 @@ export class LoadedCore {
     this.#library.unload();
     for (const callback of this.#callbacks) koffi.unregister(callback);
     this.#texts.free();
+  }
+
+  #readSystemInfo() {
+    const info = { libraryVersion: "", needsFilePath: false };
+    this.#calls.getSystemInfo(info);
+    return info;
   }
 
   #connect(): bigint[] {

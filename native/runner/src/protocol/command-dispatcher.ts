@@ -14,8 +14,12 @@ export type CommandHandlers = {
 };
 
 const changesOfSession: readonly string[] = ["loadRom", "closeRom"];
-/** Sent with every move of a player, and their sender reads no reply. */
-const unanswered: readonly string[] = ["setInputState"];
+/** Sent with every move of a player or every frame, and their sender reads no reply. */
+const unanswered: readonly string[] = [
+  "setInputState",
+  "submitNetplayInputFrame",
+  "updateNetplayServerFrame",
+];
 /** Its answer can take longer than the host waits for a game to close. */
 const slowQuestion = "getClipRecordingStatus";
 

@@ -4,14 +4,24 @@ const sleepCell = new Int32Array(new SharedArrayBuffer(4));
 const timerInaccuracyMs = 1.5;
 const longestCatchUpMs = 100;
 
+/** What others who play the same game have to say about when its frames run. */
+export interface Pace {
+  readonly speed: number;
+  /** Resolves when the next frame can run; true if that took waiting. */
+  awaitFrame(): Promise<boolean>;
+  interrupt(): void;
+}
+
 /** Asks for frames at even distances. Only this looks at the time; a frame itself never does. */
 export class FrameClock {
   readonly #runFrame: () => Promise<void>;
+  readonly #getPace: () => Pace | null;
   /** Stands for the time between one start and its stop. */
   #run: object | null = null;
 
-  constructor(runFrame: () => Promise<void>) {
+  constructor(runFrame: () => Promise<void>, getPace: () => Pace | null = () => null) {
     this.#runFrame = runFrame;
+    this.#getPace = getPace;
   }
 
   get running(): boolean {
@@ -25,14 +35,20 @@ export class FrameClock {
     for (;;) {
       await waitUntil(due);
       if (this.#run !== run) return;
+      const pace = this.#getPace();
+      // Whoever hurried after a wait would only wait again.
+      if (await pace?.awaitFrame()) due = performance.now();
+      if (this.#run !== run) return;
       await this.#runFrame();
       // Each frame is due one distance after the last was due, not after it ran: nothing adds up.
-      due = Math.max(due, performance.now() - longestCatchUpMs) + 1000 / framesPerSecond;
+      const distance = 1000 / (framesPerSecond * (pace?.speed ?? 1));
+      due = Math.max(due, performance.now() - longestCatchUpMs) + distance;
     }
   }
 
   stop(): void {
     this.#run = null;
+    this.#getPace()?.interrupt();
   }
 }
 

@@ -24,6 +24,7 @@ test("notices a core that hangs, and still writes what its game saved", async ()
     launch,
     {} as FrameOutput,
     { setSampleRate: () => {} } as unknown as Speaker,
+    () => {},
   );
   session.resume();
   await vi.waitFor(() => expect(runFrame).toHaveBeenCalled());

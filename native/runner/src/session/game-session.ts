@@ -4,17 +4,22 @@ import type {
   DiscControlSnapshot,
   EmulatorInputState,
   RunnerActiveSession,
+  RunnerCommands,
   RunnerLoadRomPayload,
 } from "@retrovane/shared/emulation";
 import type { Speaker } from "../audio/speaker.ts";
 import { noDiscDrive } from "../core/disc-drive.ts";
+import type { FrameInput } from "../core/loaded-core.ts";
+import { HashedStates } from "../netplay/hashed-states.ts";
+import { NetplayMode } from "../netplay/netplay-mode.ts";
+import type { SendMessage } from "../protocol/message-writer.ts";
 import { ClipRecorder } from "../recording/clip-recorder.ts";
 import type { FrameOutput, NewestFrame } from "../video/frame-output.ts";
 import { convertPicture, type Picture } from "../video/pixels.ts";
 import { createCheatCodes } from "./cheat-codes.ts";
 import { FrameClock } from "./frame-clock.ts";
 import type { OpenedGame } from "./opened-game.ts";
-import { createFrameInput, noInput } from "./player-input.ts";
+import { createPadInput, idlePad, noInput, readPads } from "./player-input.ts";
 import { takeChecksum } from "./state-checksum.ts";
 import { loadWithDisc } from "./state-disc.ts";
 
@@ -30,8 +35,14 @@ export class GameSession {
   readonly #launch: RunnerLoadRomPayload;
   readonly #frames: FrameOutput;
   readonly #newestFrame: NewestFrame;
-  readonly #clock = new FrameClock(() => this.#inTurn(() => this.#runFrame()));
+  readonly #send: SendMessage;
+  readonly #clock = new FrameClock(
+    () => this.#inTurn(() => this.#runFrame()),
+    () => this.#netplay,
+  );
   #input = noInput;
+  #firstPad = idlePad;
+  #netplay: NetplayMode | null = null;
   #speed: number;
   #lastTurn: Promise<unknown> = Promise.resolve();
   #frameStartedAt: number | null = null;
@@ -42,11 +53,13 @@ export class GameSession {
     launch: RunnerLoadRomPayload,
     frames: FrameOutput,
     speaker: Speaker,
+    send: SendMessage,
   ) {
     this.#game = game;
     this.#launch = launch;
     this.#frames = frames;
     this.speaker = speaker;
+    this.#send = send;
     this.#speed = launch.playbackSpeedRatio;
     this.#timing = game.core.timing;
     this.#newestFrame = { frameIndex: 0, picture: game.core.picture, sessionId: this.id };
@@ -57,6 +70,7 @@ export class GameSession {
   describe(): RunnerActiveSession {
     const { coreGraphicsProfile, coreId, gameId, platformId, saveDataMode, title } = this.#launch;
     return {
+      coreBuild: this.#game.coreBuild,
       coreGraphicsProfile,
       coreId,
       gameId,
@@ -88,7 +102,9 @@ export class GameSession {
   }
 
   setInput(state: EmulatorInputState): void {
-    this.#input = createFrameInput(state);
+    const pads = readPads(state);
+    this.#firstPad = pads[0] ?? idlePad;
+    this.#input = createPadInput(pads, state.pointer);
   }
 
   setCheats(cheatSets: readonly CheatSet[]): Promise<void> {
@@ -134,6 +150,31 @@ export class GameSession {
       drive.insert(imageIndex);
       return drive.getSnapshot();
     });
+  }
+
+  /** From now on its frames are numbered, and the first of them runs with the next `resume`. */
+  startNetplay(settings: RunnerCommands["startNetplayMode"]["payload"]): void {
+    this.stopNetplay();
+    const states = new HashedStates(this.#launch);
+    this.#netplay = new NetplayMode(settings, states, () => this.#firstPad, this.#send);
+  }
+
+  stopNetplay(): void {
+    const netplay = this.#netplay;
+    this.#netplay = null;
+    netplay?.interrupt();
+  }
+
+  get netplay(): NetplayMode {
+    if (!this.#netplay) throw new Error("This game is not played together with others.");
+    return this.#netplay;
+  }
+
+  scheduleNetplayPause(pause: Parameters<NetplayMode["schedulePause"]>[0]): void {
+    const { netplay } = this;
+    netplay.schedulePause(pause);
+    // A running game notices by itself.
+    if (!this.#clock.running && netplay.isPauseDue) setImmediate(() => netplay.reportPause());
   }
 
   /** Also shows the newest frame again, since a paused game draws no other. */
@@ -193,10 +234,25 @@ export class GameSession {
     this.#frames.offer(this.#newestFrame);
   }
 
+  /** Null when the frame must not run now. */
+  async #takeInput(): Promise<FrameInput | null> {
+    const netplay = this.#netplay;
+    if (!netplay) return this.#input;
+    if (netplay.isPauseDue) {
+      void this.pause();
+      netplay.reportPause();
+      return null;
+    }
+    if (netplay.isStateDue) netplay.keepState(await this.#game.saveState());
+    return netplay.takeInput();
+  }
+
   async #runFrame(): Promise<void> {
     const { core, saves } = this.#game;
+    const input = await this.#takeInput();
+    if (!input) return;
     this.#frameStartedAt = performance.now();
-    const sound = await core.runFrame(this.#input);
+    const sound = await core.runFrame(input);
     this.#frameStartedAt = null;
     this.#offerFrame();
     this.speaker.play(sound);

@@ -11,6 +11,7 @@ import { addDisc } from "./state-disc.ts";
 /** A core with a game and its battery saves in place, ready for the first frame. */
 export class OpenedGame {
   readonly core: LoadedCore;
+  readonly coreBuild: string;
   readonly saves: BatterySaves;
   readonly #file: GameFile;
   readonly #note: BegunCoreNote;
@@ -46,7 +47,7 @@ export class OpenedGame {
       const saves = new BatterySaves(core, saveDirectoryPath, onSaveFailure);
       await saves.restore();
       await note.write(coreFile.name);
-      return new OpenedGame(core, file, saves, note);
+      return new OpenedGame(core, `${coreFile.name} ${core.version}`, file, saves, note);
     } catch (error) {
       await core.close();
       await file?.dispose();
@@ -55,9 +56,16 @@ export class OpenedGame {
     }
   }
 
-  private constructor(core: LoadedCore, file: GameFile, saves: BatterySaves, note: BegunCoreNote) {
+  private constructor(
+    core: LoadedCore,
+    coreBuild: string,
+    file: GameFile,
+    saves: BatterySaves,
+    note: BegunCoreNote,
+  ) {
     this.#note = note;
     this.core = core;
+    this.coreBuild = coreBuild;
     this.#file = file;
     this.saves = saves;
   }

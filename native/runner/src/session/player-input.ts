@@ -1,6 +1,7 @@
 import type {
   EmulatorInputState,
   EmulatorPlayerInputState,
+  EmulatorPointerState,
   EmulatorStickState,
 } from "@retrovane/shared/emulation";
 import type { EmulatorButtonId } from "@retrovane/shared/input";
@@ -30,19 +31,31 @@ const buttonNumbers: Partial<Record<EmulatorButtonId, number>> = {
 const allButtons = 256;
 const fullTravel = 0x7fff;
 
-interface Pad {
+/** What one player does during a frame, in the numbers that cores read. */
+export interface Pad {
   buttons: number;
   /** Left and right stick, x before y. */
   sticks: readonly [number, number, number, number];
 }
 
+export const idlePad: Pad = { buttons: 0, sticks: [0, 0, 0, 0] };
 export const noInput: FrameInput = { read: () => 0 };
 
 export function createFrameInput(state: EmulatorInputState): FrameInput {
-  const pads: Pad[] = [];
-  for (const player of state.players) pads[player.playerIndex] = readPad(player);
-  const { pointer } = state;
+  return createPadInput(readPads(state), state.pointer);
+}
 
+/** Gives each player's pad by the player's index. */
+export function readPads({ players }: EmulatorInputState): Pad[] {
+  const pads: Pad[] = [];
+  for (const player of players) pads[player.playerIndex] = readPad(player);
+  return pads;
+}
+
+export function createPadInput(
+  pads: readonly (Pad | undefined)[],
+  pointer: EmulatorPointerState | null = null,
+): FrameInput {
   return {
     read(port, device, index, id) {
       // The upper bits of a device tell variants of one kind apart.

@@ -85,6 +85,17 @@ describe("a game without frames", () => {
     vi.advanceTimersByTime(2_000);
     expect(report).not.toHaveBeenCalled();
   });
+
+  it("is no stall while it waits for another player, nor right after", () => {
+    show("ready", "running");
+    diagnostics.recordNetplayStatus("stalled");
+    vi.advanceTimersByTime(59_000);
+    diagnostics.recordNetplayStatus("resumed");
+    vi.advanceTimersByTime(2_000);
+    expect(report).not.toHaveBeenCalled();
+    vi.advanceTimersByTime(14_000);
+    expect(report).toHaveBeenCalledOnce();
+  });
 });
 
 it("adds a breadcrumb only when phase, session or run state change", () => {

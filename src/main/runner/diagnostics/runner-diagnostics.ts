@@ -78,6 +78,7 @@ export class RunnerDiagnostics {
   private launch = { ...emptyLaunchRecord };
   private lastLaunch: RunnerLaunchDiagnostic | null = null;
   private playingSinceMs: number | null = null;
+  private waitsForPlayer = false;
   private lastHangReportKey: string | null = null;
   private lastStatusBreadcrumbKey: string | null = null;
   private hangWatchdog: NodeJS.Timeout | null = null;
@@ -133,7 +134,14 @@ export class RunnerDiagnostics {
   recordStatus(status: RunnerStatusSnapshot): void {
     if (status.activeSession?.runState !== "running") this.lastHangReportKey = null;
     this.playingSinceMs = isPlaying(status) ? (this.playingSinceMs ?? Date.now()) : null;
+    if (this.playingSinceMs === null) this.waitsForPlayer = false;
     this.addRunnerStatusBreadcrumb(status);
+  }
+
+  /** A game that waits for another player draws nothing either. */
+  recordNetplayStatus(type: "stalled" | "resumed"): void {
+    this.waitsForPlayer = type === "stalled";
+    if (this.playingSinceMs !== null) this.playingSinceMs = Date.now();
   }
 
   getLastStderrLine(): string | undefined {
@@ -186,7 +194,7 @@ export class RunnerDiagnostics {
 
   private captureRunnerHangIfNeeded(): void {
     const { activeSession } = this.source.getStatusSnapshot();
-    if (!activeSession || this.playingSinceMs === null) return;
+    if (!activeSession || this.playingSinceMs === null || this.waitsForPlayer) return;
     // A slow launch or a long pause is no stall: only the time played counts.
     const frameAgeMs = Date.now() - Math.max(this.playingSinceMs, this.launch.lastFrameAtMs ?? 0);
     if (frameAgeMs < runnerHangFrameAgeThresholdMs) return;
