@@ -56,8 +56,9 @@ export class DesktopNetplayCoordinator {
   }
 
   getDiagnosticsSnapshot() {
+    const room = this.room?.hasEnded ? null : this.room;
     return (
-      this.room?.getDiagnosticsSnapshot() ?? {
+      room?.getDiagnosticsSnapshot() ?? {
         client: null,
         latestEventSeq: 0,
         latestLocalInputFrame: 0,

@@ -6,6 +6,7 @@ import {
   type RoomScene,
   sendState,
   startPlaying,
+  testGame,
 } from "./testing/room-scene.ts";
 
 vi.mock("node:timers/promises", () => import("./testing/moved-clock.ts"));
@@ -296,6 +297,15 @@ describe("a lost connection", () => {
     expect(getPhase()).toBe("syncingState");
   });
 
+  it("isn't taken for a fault of the room when a message fails for it", async () => {
+    const { relay } = scene;
+    await enterRoom(scene, "guest");
+    relay.controlSocket.isOpen = false; // its end isn't known yet
+    relay.change("syncingState");
+    sendState(scene);
+    await vi.waitFor(() => expect(getPhase()).toBe("recovering"));
+  });
+
   it("ends the room after six tries", async () => {
     const { coordinator, relay, runner } = scene;
     await startPlaying(scene, "host");
@@ -323,8 +333,8 @@ describe("a lost connection", () => {
   });
 
   it("isn't brought back before the room has been entered", async () => {
-    const { coordinator, game, relay, runner } = scene;
-    const entering = coordinator.joinRoom({ inviteCode: "AB12-CD", libraryGameId: game.id });
+    const { coordinator, relay, runner } = scene;
+    const entering = coordinator.joinRoom({ inviteCode: "AB12-CD", libraryGameId: testGame.id });
     const failure = expect(entering).rejects.toThrow("full");
     await vi.waitFor(() => expect(relay.sockets).toHaveLength(1));
     await settle();
@@ -394,12 +404,12 @@ describe("the end", () => {
   });
 
   it("closes a game that was loaded for nothing", async () => {
-    const { coordinator, game, runner, services } = scene;
+    const { coordinator, runner, services } = scene;
     services.warmupService.pauseAfterStartupFrames = async () => {
       throw new Error("No frames.");
     };
     await expect(
-      coordinator.joinRoom({ inviteCode: "AB12-CD", libraryGameId: game.id }),
+      coordinator.joinRoom({ inviteCode: "AB12-CD", libraryGameId: testGame.id }),
     ).rejects.toThrow("No frames.");
     expect(runner.sessionId).toBeNull();
     expect(coordinator.getSnapshot()).toMatchObject({ errorMessage: "No frames.", phase: "error" });
@@ -409,13 +419,13 @@ describe("the end", () => {
     [
       "while the game loads",
       async () => {
-        const { coordinator, game, runner } = scene;
+        const { coordinator, runner } = scene;
         const load = runner.loadRom.getMockImplementation() as typeof runner.loadRom;
         runner.loadRom.mockImplementationOnce(async (payload) => {
           await new Promise((resolve) => setTimeout(resolve, 3000));
           await load(payload);
         });
-        void coordinator.joinRoom({ inviteCode: "AB12-CD", libraryGameId: game.id });
+        void coordinator.joinRoom({ inviteCode: "AB12-CD", libraryGameId: testGame.id });
         await vi.waitFor(() => expect(runner.loadRom).toHaveBeenCalled());
       },
     ],

@@ -24,11 +24,6 @@ const joinTimeLimitMs = 8_000;
 /** What may wait while a message before it is handled; a stranger could send without end. */
 const maxWaitingBytes = 64 * 1024 * 1024;
 
-type WithoutEpochs<Message> = Message extends unknown ? Omit<Message, keyof NetplayEpochs> : never;
-
-/** What a room has to say. The epochs come with the sending. */
-export type NetplayRoomMessage = WithoutEpochs<NetplayClientMessage>;
-
 export interface NetplayRoomJoin {
   inviteCode: string;
   /** Takes the player's own place again. */
@@ -70,10 +65,8 @@ export class DesktopNetplayWebSocketConnection {
     flush: (batch) => this.sendInputBatch(batch),
   });
   private finishJoining!: () => void;
-  private failJoining!: (error: Error) => void;
-  private readonly joining = new Promise<void>((resolve, reject) => {
+  private readonly joining = new Promise<void>((resolve) => {
     this.finishJoining = resolve;
-    this.failJoining = reject;
   });
   private isJoined = false;
   private controlSocket: ServiceSocket | null = null;
@@ -87,7 +80,6 @@ export class DesktopNetplayWebSocketConnection {
     private readonly owner: NetplayConnectionOwner,
   ) {
     this.endpoint = new NetplayWebSocketEndpoint(new DesktopNetplayAuthHeadersProvider(signer));
-    this.joining.catch(() => {}); // it may fail before anybody waits for it
   }
 
   /** Completes when the relay has given out the place and the input socket is open. */
@@ -97,22 +89,27 @@ export class DesktopNetplayWebSocketConnection {
       (bytes) => this.receiveControlMessage(bytes),
     );
     const timer = setTimeout(
-      () => this.failJoining(new Error("Netplay room did not finish connecting.")),
+      () => this.stop(new Error("Netplay room did not finish connecting.")),
       joinTimeLimitMs,
     );
-    await this.joining.finally(() => clearTimeout(timer));
+    await this.step(() => this.joining).finally(() => clearTimeout(timer));
     this.isJoined = true;
   }
 
   /** Completes when the message has left for the network. */
   async send(message: NetplayClientMessage): Promise<void> {
     const { controlSocket } = this;
-    if (!controlSocket?.isOpen) throw new Error("Netplay socket is not connected.");
-    await new Promise<void>((resolve, reject) => {
-      controlSocket.send(encodeClientMessage(message), (error) =>
-        error ? reject(error) : resolve(),
-      );
-    });
+    try {
+      if (!controlSocket?.isOpen) throw new Error("Netplay socket is not connected.");
+      await new Promise<void>((resolve, reject) => {
+        controlSocket.send(encodeClientMessage(message), (error) =>
+          error ? reject(error) : resolve(),
+        );
+      });
+    } catch (error) {
+      this.lose({ error: error as Error });
+      throw error;
+    }
   }
 
   /** Goes out with the next one, or after a few milliseconds. */
@@ -121,11 +118,7 @@ export class DesktopNetplayWebSocketConnection {
   }
 
   close(reason: string): void {
-    if (this.signal.aborted) return;
-    const error = new Error(reason);
-    this.closing.abort(error);
-    this.failJoining(error);
-    this.inputBatcher.clear();
+    this.stop(new Error(reason));
     this.controlSocket?.close(reason);
     this.inputSocket?.close(reason);
   }
@@ -222,6 +215,7 @@ export class DesktopNetplayWebSocketConnection {
       onClose: (closeReason) => this.lose({ closeReason }),
       onError: (error) => this.lose({ error }),
       onMessage: (bytes, isBinary) => {
+        if (this.signal.aborted) return;
         try {
           receive(bytes, isBinary);
         } catch (error) {
@@ -232,15 +226,20 @@ export class DesktopNetplayWebSocketConnection {
     return socket;
   }
 
-  /** Nothing can be done with it any more. */
+  /** One that hasn't been joined yet is left to whoever waits for `connect`. */
   lose(loss: NetplayConnectionLoss): void {
     if (this.signal.aborted) return;
     if (this.isJoined) {
       this.close("reconnecting");
       this.owner.handleConnectionLost(loss);
     } else {
-      this.failJoining("error" in loss ? loss.error : new Error(loss.closeReason));
+      this.stop("error" in loss ? loss.error : new Error(loss.closeReason));
     }
+  }
+
+  private stop(error: Error): void {
+    this.closing.abort(error);
+    this.inputBatcher.clear();
   }
 }
 

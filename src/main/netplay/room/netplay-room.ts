@@ -3,6 +3,7 @@ import {
   type NetplayEpochs,
   type NetplayHeartbeatHealth,
   type NetplayInputFrame,
+  type NetplayRoomMessage,
   type NetplayServerMessage,
   RoomStateMachine,
 } from "@retrovane/netplay-sdk";
@@ -18,7 +19,6 @@ import {
   DesktopNetplayWebSocketConnection,
   type NetplayConnectionLoss,
   type NetplayConnectionOwner,
-  type NetplayRoomMessage,
 } from "../connection/room-connection.ts";
 import type { DesktopNetplaySessionLauncher } from "../launch/session-launcher.ts";
 import type { DesktopNetplayDescriptorBuilder } from "../session-descriptor-builder.ts";
@@ -135,10 +135,9 @@ export class DesktopNetplayRoom implements NetplayConnectionOwner {
     await connection.send({ ...message, ...this.resolveEpochs() } as NetplayClientMessage);
   }
 
-  /** For what the game tells: when it can't be sent, the connection is lost. */
+  /** For what nobody waits for. When it can't be sent, the connection is lost, and that is seen to. */
   post(message: NetplayRoomMessage): void {
-    const { connection } = this;
-    this.send(message).catch((error) => connection?.lose({ error }));
+    this.send(message).catch(() => {});
   }
 
   sendInputFrame(input: NetplayInputFrame): void {
@@ -281,7 +280,7 @@ export class DesktopNetplayRoom implements NetplayConnectionOwner {
 
   /** The other player needn't wait for us to come back. */
   sayGoodbye(reason: string): void {
-    this.send({ reason, type: "playerExited" }).catch(() => {});
+    this.post({ reason, type: "playerExited" });
   }
 
   private async fail(

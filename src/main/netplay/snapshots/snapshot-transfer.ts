@@ -3,13 +3,13 @@ import { mkdir, open, rm, stat, writeFile } from "node:fs/promises";
 import path from "node:path";
 import {
   maxNetplaySnapshotChunkBytes,
+  type NetplayRoomMessage,
   type NetplaySnapshotFileRelayGrant,
   type NetplaySnapshotManifest,
 } from "@retrovane/netplay-sdk";
 import type { NetplayRoom, NetplayTransferProgress } from "@retrovane/shared/netplay";
 import type { DesktopManagedLibraryPathResolver } from "../../library/managed/managed-library-paths.ts";
 import type { RunnerProcessManager } from "../../runner/runner-process-manager.ts";
-import type { NetplayRoomMessage } from "../connection/room-connection.ts";
 import type { DesktopNetplayFileHasher } from "../file-hasher.ts";
 import type { DesktopNetplayFileRelayTransferWorker } from "../file-relay/transfer-worker.ts";
 

@@ -12,9 +12,48 @@ import { DesktopNetplayModeGuard } from "../mode-guard.ts";
 import type { DesktopNetplayRoomContext } from "../room/room-context.ts";
 import { DesktopNetplayStateStore } from "../room/state-store.ts";
 import { DesktopNetplaySnapshotTransferService } from "../snapshots/snapshot-transfer.ts";
-import { ScriptedRelay } from "./scripted-relay.ts";
+import { ScriptedRelay, testSession } from "./scripted-relay.ts";
 import { ScriptedRunner } from "./scripted-runner.ts";
 import { createTestGame } from "./test-games.ts";
+
+export const testGame = createTestGame("/games/harbor-lights.sfc");
+
+type FileRelay = Pick<DesktopNetplayFileRelayTransferWorker, "downloadFile" | "uploadFile">;
+
+/** All that rooms work with, but for the relay. Warm-ups take no time. */
+export function createRoomServices(runner: ScriptedRunner, fileRelay: FileRelay) {
+  return {
+    appVersion: "1.0.0",
+    descriptorBuilder: {
+      buildCompatibilityFingerprint: async () => ({ contentHash: "content" }),
+      buildSessionDescriptor: async () => testSession,
+    },
+    launcher: {
+      loadGameForNetplay: async (context: DesktopNetplayRoomContext) => {
+        await runner.loadRom({
+          coreId: context.coreId,
+          gameId: testGame.id,
+          netplaySessionKey: context.inviteCode,
+          platformId: testGame.systemId,
+        } as never);
+        context.netplaySessionId = runner.sessionId;
+      },
+    },
+    libraryGameResolver: { requireLibraryGame: async () => testGame },
+    modeGuard: new DesktopNetplayModeGuard({}),
+    roomMatcher: { requireMatchingLibraryGame: async () => testGame },
+    runner: runner.host,
+    snapshotTransferService: new DesktopNetplaySnapshotTransferService(
+      new DesktopManagedLibraryPathResolver(),
+      new DesktopNetplayFileHasher(),
+      fileRelay as DesktopNetplayFileRelayTransferWorker,
+      runner.host,
+    ),
+    startingPoints: { resolveStateFilePath: async () => null },
+    state: new DesktopNetplayStateStore(),
+    warmupService: { pauseAfterStartupFrames: () => runner.pause() },
+  };
+}
 
 export type RoomScene = Awaited<ReturnType<typeof createRoomScene>>;
 
@@ -23,7 +62,6 @@ export async function createRoomScene() {
   app.setPath("userData", await createTestFolder());
   const relay = new ScriptedRelay();
   const runner = new ScriptedRunner();
-  const game = createTestGame("/games/harbor-lights.sfc");
   const fileRelay = {
     downloadFile: vi.fn(async ({ destinationFilePath }: { destinationFilePath: string }) => {
       await mkdir(path.dirname(destinationFilePath), { recursive: true });
@@ -32,61 +70,34 @@ export async function createRoomScene() {
     }),
     uploadFile: vi.fn(async () => {}),
   };
-  const netplay = { enabled: true, relayBaseUrl: "https://relay.test" };
   const services = {
-    appSettingsService: { getSettings: async () => ({ netplay }) },
-    appVersion: "1.0.0",
-    descriptorBuilder: {
-      buildCompatibilityFingerprint: vi.fn(async () => ({ contentHash: "content" })),
-      buildSessionDescriptor: async () => relay.record.session,
+    ...createRoomServices(runner, fileRelay),
+    appSettingsService: {
+      getSettings: async () => ({ netplay: { enabled: true, relayBaseUrl: "https://relay.test" } }),
     },
-    launcher: {
-      loadGameForNetplay: async (context: DesktopNetplayRoomContext) => {
-        await runner.loadRom({
-          coreId: context.coreId,
-          gameId: game.id,
-          netplaySessionKey: context.inviteCode,
-          platformId: game.systemId,
-        } as never);
-        context.netplaySessionId = runner.sessionId;
-      },
-    },
-    libraryGameResolver: { requireLibraryGame: async () => game },
-    modeGuard: new DesktopNetplayModeGuard({}),
     relay: {
-      createRoom: vi.fn(async () => ({ room: relay.record })),
-      getRoomStatus: vi.fn(async () => ({ room: relay.record })),
+      createRoom: async () => ({ room: relay.record }),
+      getRoomStatus: async () => ({ room: relay.record }),
     },
-    roomMatcher: { requireMatchingLibraryGame: async () => game },
-    runner: runner.host,
     signer: { createHeaders: async () => ({}) },
-    snapshotTransferService: new DesktopNetplaySnapshotTransferService(
-      new DesktopManagedLibraryPathResolver(),
-      new DesktopNetplayFileHasher(),
-      fileRelay as unknown as DesktopNetplayFileRelayTransferWorker,
-      runner.host,
-    ),
-    startingPoints: { resolveStateFilePath: async () => null },
-    state: new DesktopNetplayStateStore(),
-    warmupService: { pauseAfterStartupFrames: () => runner.pause() },
   };
   const coordinator = new DesktopNetplayCoordinator(services as unknown as DesktopNetplayServices);
   const shown: DesktopNetplayStateSnapshot[] = [];
   coordinator.subscribe((snapshot) => shown.push(snapshot));
-  return { coordinator, fileRelay, game, netplay, relay, runner, services, shown };
+  return { coordinator, fileRelay, relay, runner, services, shown };
 }
 
 export async function enterRoom(
   scene: RoomScene,
   role: "guest" | "host",
 ): Promise<DesktopNetplayStateSnapshot> {
-  const { coordinator, game, relay, runner } = scene;
+  const { coordinator, relay, runner } = scene;
   const socketCount = relay.sockets.length;
-  if (role === "host") runner.play({ coreId: "snes9x", gameId: game.id, platformId: "snes" });
+  if (role === "host") runner.play({ coreId: "snes9x", gameId: testGame.id, platformId: "snes" });
   const entering =
     role === "host"
       ? coordinator.createRoom({ mode: null, sessionId: runner.sessionId })
-      : coordinator.joinRoom({ inviteCode: relay.record.inviteCode, libraryGameId: game.id });
+      : coordinator.joinRoom({ inviteCode: relay.record.inviteCode, libraryGameId: testGame.id });
   await vi.waitFor(() => {
     if (relay.sockets.length === socketCount) throw new Error("No socket yet.");
   });

@@ -3,11 +3,22 @@ import {
   NetplayInputBatchCodec,
   type NetplayServerMessage,
 } from "@retrovane/netplay-sdk";
-import type { NetplayRoom, NetplayRoomPlayer, NetplayRoomStatus } from "@retrovane/shared/netplay";
+import type {
+  NetplayRoom,
+  NetplayRoomPlayer,
+  NetplayRoomStatus,
+  NetplaySessionDescriptor,
+} from "@retrovane/shared/netplay";
 import type { ServiceSocket, SocketListener } from "../../backend/service-socket.ts";
 import type { openRelaySocket } from "../open-relay-socket.ts";
 
-export const romSha256 = "a".repeat(64);
+export const testSession: NetplaySessionDescriptor = {
+  controller: { inputDelayFrames: 3 },
+  core: { coreId: "snes9x", coreName: "snes9x", coreOptionsSha256: "", coreVersion: "" },
+  game: { contentKey: "key", romSha256: "a".repeat(64), systemId: "snes", title: "Harbor Lights" },
+  hostAppVersion: "1.0.0",
+  voice: null,
+};
 
 /** A socket that the back end has opened to the relay. */
 class RelaySocket {
@@ -145,18 +156,7 @@ function createRoomRecord(): NetplayRoom {
     players: [createPlayer(0), createPlayer(1)],
     roomEpoch: 1,
     roomId: "room",
-    session: {
-      controller: { inputDelayFrames: 3 },
-      core: {
-        coreId: "snes9x",
-        coreName: "snes9x",
-        coreOptionsSha256: "",
-        coreVersion: "",
-      },
-      game: { contentKey: "key", romSha256, systemId: "snes", title: "Harbor Lights" },
-      hostAppVersion: "1.0.0",
-      voice: null,
-    },
+    session: testSession,
     sessionEpoch: 1,
     status: "waitingForGuest",
   };
