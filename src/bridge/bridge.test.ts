@@ -119,4 +119,12 @@ it("keeps the list of public lobbies open while somebody looks at it", () => {
     ["retrovane:start-desktop-netplay-public-lobby-directory"],
     ["retrovane:stop-desktop-netplay-public-lobby-directory"],
   ]);
+
+  window.dispatchEvent(new Event("pagehide"));
+  expect(ipcRenderer.invoke).toHaveBeenCalledTimes(2);
+  desktop.onDesktopNetplayPublicLobbiesChanged(listener);
+  window.dispatchEvent(new Event("pagehide"));
+  expect(ipcRenderer.invoke).toHaveBeenLastCalledWith(
+    "retrovane:stop-desktop-netplay-public-lobby-directory",
+  );
 });

@@ -8,6 +8,11 @@ type LobbiesListener = (lobbies: NetplayPublicLobbySummary[]) => void;
 const listeners = new Set<LobbiesListener>();
 let subscriptionCount = 0;
 
+// A page that is left or loaded anew no longer looks.
+window.addEventListener("pagehide", () => {
+  if (subscriptionCount > 0) request(DesktopIpcChannel.stopDesktopNetplayPublicLobbyDirectory);
+});
+
 /** The back end keeps the directory open exactly while somebody on the page looks at it. */
 export function subscribePublicLobbyDirectory(listener: LobbiesListener): () => void {
   listeners.add(listener);

@@ -15,6 +15,7 @@ import { createSessionMedia } from "./library/create-session-media.ts";
 import { DesktopManagedLibraryPathResolver } from "./library/managed/managed-library-paths.ts";
 import { createDesktopMetadata } from "./metadata/create-metadata.ts";
 import { createDesktopNetplay } from "./netplay/create-netplay.ts";
+import { createDesktopNetplayLobby } from "./netplay-lobby/create-lobby.ts";
 import { DesktopGameplayPowerSaveBlocker } from "./power/gameplay-power-save-blocker.ts";
 import { createRunnerProcessManager } from "./runner/create-runner-process-manager.ts";
 import { createServiceAccess } from "./security/create-service-access.ts";
@@ -58,17 +59,20 @@ export function createDesktopServices() {
     ),
   };
   const cheats = createDesktopCheats(services);
+  const metadata = createDesktopMetadata(services);
+  const netplay = createDesktopNetplay({ ...services, ...cheats });
   return {
     ...services,
     ...cheats,
+    ...metadata,
+    ...netplay,
+    ...createDesktopNetplayLobby({ ...services, ...metadata, ...netplay, platforms }),
     ...createDesktopBackups({
       ...services,
       ...cheats,
       getRunningGameId: () =>
         services.runnerProcessManager.getStatusSnapshot().activeSession?.gameId ?? null,
     }),
-    ...createDesktopMetadata(services),
-    ...createDesktopNetplay({ ...services, ...cheats }),
     desktopGamerTagService: new DesktopGamerTagService(
       desktopServiceConfigurationSnapshotService,
       serviceAccess.desktopProtectedClientRequestSigner,

@@ -3,6 +3,7 @@ import { app } from "electron";
 import type { DesktopServices } from "../create-services.ts";
 import { keepClips, keepClipsAtQuit } from "../library/clips/clip-capture.ts";
 import {
+  updateDesktopSentryLobbyScope,
   updateDesktopSentryNetplayScope,
   updateDesktopSentryRunnerScope,
 } from "../observability/process-scope.ts";
@@ -14,6 +15,7 @@ export function startBackgroundWork(services: DesktopServices): void {
     desktopClipCaptureStatusService,
     desktopNetplayCoordinator,
     desktopNetplayDiagnosticsService,
+    desktopNetplayLobbyCoordinator,
     desktopPresenceService,
     desktopTelemetryService,
     library,
@@ -32,16 +34,19 @@ export function startBackgroundWork(services: DesktopServices): void {
   });
   recordPlay(runnerProcessManager, desktopTelemetryService);
   desktopNetplayCoordinator.subscribe(updateDesktopSentryNetplayScope);
+  desktopNetplayLobbyCoordinator.subscribe(updateDesktopSentryLobbyScope);
   desktopNetplayDiagnosticsService.start();
 }
 
 /** Takes the processor for a moment when the library is large. */
 export function startLibraryWork({
   desktopLibraryEnrichmentService,
+  desktopNetplayTemporaryRomStorageService,
   library,
 }: DesktopServices): void {
   library.directoryService
     .ensureReady()
+    .then(() => desktopNetplayTemporaryRomStorageService.cleanupStaleTransfers())
     .catch((error) => console.error("Failed to prepare managed library directories.", error));
   library.snapshotService
     .initializeWatching()

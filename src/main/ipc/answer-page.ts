@@ -11,6 +11,7 @@ import { createGamerTagHandlers } from "./gamer-tag-handlers.ts";
 import { handleRequests, type PageRequestHandlers } from "./handle-requests.ts";
 import { createLibraryHandlers } from "./library-handlers.ts";
 import { createMetadataHandlers } from "./metadata-handlers.ts";
+import { createNetplayLobbyHandlers } from "./netplay-lobby-handlers.ts";
 import { createNetplayRoomHandlers } from "./netplay-room-handlers.ts";
 import { createRunnerHandlers } from "./runner-handlers.ts";
 import { createSaveStateHandlers } from "./save-state-handlers.ts";
@@ -19,7 +20,7 @@ import { createSettingsHandlers } from "./settings-handlers.ts";
 import { createWindowHandlers } from "./window-handlers.ts";
 
 /** Their services are still to come. */
-type WaitingFamily = "cloudBackup" | "netplay";
+type WaitingFamily = "cloudBackup";
 
 /** Answers everything that the page may ask; a family without its answers doesn't compile. */
 export function answerPage(services: DesktopServices): void {
@@ -36,6 +37,7 @@ export function answerPage(services: DesktopServices): void {
     gamerTag: createGamerTagHandlers(services),
     library: createLibraryHandlers(services),
     metadata: createMetadataHandlers(services),
+    netplay: { ...createNetplayRoomHandlers(services), ...createNetplayLobbyHandlers(services) },
     runner: createRunnerHandlers(services),
     saveStates: createSaveStateHandlers(services),
     screenshots: createScreenshotHandlers(services),
@@ -43,5 +45,4 @@ export function answerPage(services: DesktopServices): void {
     window: createWindowHandlers(),
   };
   for (const family of Object.values(handlers)) handleRequests(family);
-  handleRequests(createNetplayRoomHandlers(services));
 }

@@ -13,7 +13,7 @@ export type PageRequestHandlers<Family extends DesktopIpcFamily> = DesktopIpcHan
 >;
 
 export function handleRequests<Family extends DesktopIpcFamily>(
-  handlers: Partial<PageRequestHandlers<Family>>,
+  handlers: PageRequestHandlers<Family>,
 ): void {
   type Handler = (payload: unknown, event: IpcMainInvokeEvent) => unknown;
   for (const [key, handler] of Object.entries<Handler>(handlers as Record<string, Handler>)) {

@@ -1,7 +1,7 @@
 import type { DesktopNetplayCoordinator } from "../netplay/coordinator.ts";
 import type { PageRequestHandlers } from "./handle-requests.ts";
 
-type RoomRequest =
+export type RoomRequest =
   | "createDesktopNetplayRoom"
   | "getDesktopNetplayStateSnapshot"
   | "joinDesktopNetplayRoom"

@@ -29,7 +29,9 @@ const services = {
   desktopLibrarySnapshotService: snapshotService,
   desktopNetplayCoordinator: { subscribe: () => {} },
   desktopNetplayDiagnosticsService: { start: () => {} },
+  desktopNetplayLobbyCoordinator: { subscribe: () => {} },
   desktopPresenceService: { start: () => {} },
+  desktopPublicLobbyDirectory: { subscribe: () => {} },
   desktopTelemetryService: { recordEvent: () => {} },
   library: {
     directoryService: { ensureReady: async () => {} },

@@ -11,6 +11,8 @@ export function tellPage({
   desktopLibraryEnrichmentService,
   desktopLibrarySnapshotService,
   desktopNetplayCoordinator,
+  desktopNetplayLobbyCoordinator,
+  desktopPublicLobbyDirectory,
   runnerProcessManager,
 }: DesktopServices): void {
   desktopLibrarySnapshotService.subscribeToChanges(() =>
@@ -28,6 +30,12 @@ export function tellPage({
   runnerProcessManager.subscribe((status) => sendToAllWindows("runnerStatusChanged", status));
   desktopNetplayCoordinator.subscribe((room) =>
     sendToAllWindows("desktopNetplayStateChanged", room),
+  );
+  desktopNetplayLobbyCoordinator.subscribe((lobby) =>
+    sendToAllWindows("desktopNetplayLobbyStateChanged", lobby),
+  );
+  desktopPublicLobbyDirectory.subscribe((lobbies) =>
+    sendToAllWindows("desktopNetplayPublicLobbiesChanged", lobbies),
   );
 
   const frameScheduler = new FrameIpcDeliveryScheduler(undefined, isRunnerDebugLoggingEnabled());

@@ -27,9 +27,15 @@ export class TestConnection {
 
 export type TestSocketServer = Awaited<ReturnType<typeof startSocketServer>>;
 
-/** A service that takes sockets at any path, for one test. */
+/** A service that takes sockets at any path, for one test. Other requests get `replies`. */
 export async function startSocketServer(onConnection?: (connection: TestConnection) => void) {
-  const server = createServer();
+  /** By method and path. */
+  const replies: Record<string, unknown> = {};
+  const server = createServer((request, response) => {
+    const reply = replies[`${request.method} ${request.url}`];
+    response.statusCode = reply === undefined ? 404 : 200;
+    response.end(JSON.stringify(reply));
+  });
   const socketServer = new WebSocketServer({ noServer: true });
   const connections: TestConnection[] = [];
   /** The next openings are refused with these; 0 lets one wait for ever. */
@@ -58,6 +64,7 @@ export async function startSocketServer(onConnection?: (connection: TestConnecti
     address: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
     connections,
     refusals,
+    replies,
     stop,
   };
 }

@@ -1,0 +1,81 @@
+import type { PlatformDescriptor } from "@retrovane/shared/platform";
+import type { DesktopManagedLibraryPathResolver } from "../library/managed/managed-library-paths.ts";
+import type { DesktopLibrarySnapshotService } from "../library/snapshot/library-snapshot-service.ts";
+import type { DesktopRemoteLibraryMetadataClient } from "../metadata/metadata-client.ts";
+import { DesktopNetplayFileHasher } from "../netplay/file-hasher.ts";
+import { DesktopNetplayFileRelayTransferWorker } from "../netplay/file-relay/transfer-worker.ts";
+import { DesktopNetplayHttpClient } from "../netplay/relay-http-client.ts";
+import type { DesktopRequestSigner } from "../security/request-signer.ts";
+import type { DesktopAppSettingsService } from "../settings/app-settings.ts";
+import { DesktopNetplayLobbyGameCandidateBuilder } from "./game-candidate-builder.ts";
+import { LentRomFolders, type NetplayRooms } from "./lent-rom-folders.ts";
+import { DesktopNetplayLobbyCoordinator } from "./lobby-coordinator.ts";
+import { DesktopNetplayLocalRomFinder } from "./local-rom-finder.ts";
+import { PublicLobbyDirectory } from "./public-lobby-directory.ts";
+import { DesktopNetplayLobbyRomTransferService } from "./rom-transfer-service.ts";
+import { DesktopNetplayTemporaryRomStorageService } from "./temporary-rom-storage.ts";
+
+interface LobbyDependencies {
+  desktopAppSettingsService: Pick<DesktopAppSettingsService, "getSettings">;
+  desktopLibrarySnapshotService: Pick<
+    DesktopLibrarySnapshotService,
+    "getSnapshot" | "subscribeToChanges"
+  >;
+  desktopManagedLibraryPathResolver: DesktopManagedLibraryPathResolver;
+  desktopNetplayCoordinator: NetplayRooms;
+  desktopProtectedClientRequestSigner: DesktopRequestSigner;
+  desktopRemoteLibraryMetadataClient: Pick<
+    DesktopRemoteLibraryMetadataClient,
+    "resolveLibraryGameMetadata"
+  >;
+  platforms: readonly PlatformDescriptor[];
+}
+
+/** Where players meet before and after their games. */
+export function createDesktopNetplayLobby(services: LobbyDependencies) {
+  const {
+    desktopAppSettingsService: appSettings,
+    desktopLibrarySnapshotService: library,
+    desktopProtectedClientRequestSigner: signer,
+  } = services;
+  const requireNetplaySettings = async () => {
+    const { netplay } = await appSettings.getSettings();
+    if (!netplay.enabled) throw new Error("Multiplayer is turned off.");
+    return netplay;
+  };
+  const hasher = new DesktopNetplayFileHasher();
+  const httpClient = new DesktopNetplayHttpClient(signer);
+  const localRomFinder = new DesktopNetplayLocalRomFinder(library, hasher);
+  const storage = new DesktopNetplayTemporaryRomStorageService(
+    services.desktopManagedLibraryPathResolver,
+  );
+  const coordinator = new DesktopNetplayLobbyCoordinator({
+    appSettings,
+    candidateBuilder: new DesktopNetplayLobbyGameCandidateBuilder(
+      library,
+      hasher,
+      services.platforms,
+    ),
+    httpClient,
+    lentRomFolders: new LentRomFolders(storage, services.desktopNetplayCoordinator),
+    localRomFinder,
+    metadataClient: services.desktopRemoteLibraryMetadataClient,
+    requireNetplaySettings,
+    romTransferService: new DesktopNetplayLobbyRomTransferService(
+      localRomFinder,
+      storage,
+      new DesktopNetplayFileRelayTransferWorker(hasher),
+    ),
+    signer,
+  });
+  library.subscribeToChanges(() => coordinator.lookForMissingGame());
+  return {
+    desktopNetplayLobbyCoordinator: coordinator,
+    desktopNetplayTemporaryRomStorageService: storage,
+    desktopPublicLobbyDirectory: new PublicLobbyDirectory(
+      httpClient,
+      signer,
+      requireNetplaySettings,
+    ),
+  };
+}

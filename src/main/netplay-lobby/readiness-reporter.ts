@@ -1,0 +1,128 @@
+import type { NetplayLobbyClientState } from "@retrovane/netplay-sdk";
+import type {
+  LobbyGameCandidate,
+  NetplayLobbyReadinessStatus,
+  NetplayLobbySelectedGame,
+} from "@retrovane/shared/netplay";
+import type { DesktopNetplayLocalRomFinder, LocalRom } from "./local-rom-finder.ts";
+
+export interface ReadinessReport {
+  detail: string | null;
+  proposalId: string;
+  status: NetplayLobbyReadinessStatus;
+}
+
+interface ReadinessLobby {
+  getLobbyState(): NetplayLobbyClientState;
+  handleError(error: Error): void;
+  sendReadiness(report: ReadinessReport): void;
+  setSelectedLocalRom(rom: LocalRom | null): void;
+}
+
+/** Tells the lobby whether this player has the selected game. Being ready is the player's own word. */
+export class DesktopNetplayLobbyReadinessReporter {
+  private generation = 0;
+  private lastReport: Promise<void> = Promise.resolve();
+  private reportedProposalId?: string;
+  private readyProposalId?: string;
+  private missingProposalId?: string;
+  private lendingFailure?: { isTold: boolean; message: string; proposalId: string };
+
+  constructor(
+    private readonly roms: DesktopNetplayLocalRomFinder,
+    private readonly lobby: ReadinessLobby,
+  ) {}
+
+  /** For another lobby: what still runs for this one counts no longer. */
+  reset(): void {
+    this.generation += 1;
+    this.reportedProposalId = undefined;
+    this.readyProposalId = undefined;
+    this.missingProposalId = undefined;
+    this.lendingFailure = undefined;
+  }
+
+  /** To be called after each message: most have nothing new to tell. */
+  queueReport(): void {
+    const { generation } = this;
+    const isCurrent = () => generation === this.generation;
+    this.lastReport = this.lastReport
+      .then(() => (isCurrent() ? this.report(isCurrent) : undefined))
+      .catch((error) => {
+        if (isCurrent()) this.lobby.handleError(error);
+      });
+  }
+
+  /** The player's choice isn't taken back by a report that was under way. */
+  noteChoice({ proposalId, status }: ReadinessReport): void {
+    this.readyProposalId = status === "ready" ? proposalId : undefined;
+  }
+
+  /** A ROM was lent, or couldn't be. */
+  reportAgain(lendingFailure?: Error): void {
+    const proposalId = this.findSelection()?.proposalId;
+    this.reportedProposalId = undefined;
+    this.lendingFailure =
+      lendingFailure && proposalId !== undefined
+        ? { isTold: false, message: lendingFailure.message, proposalId }
+        : undefined;
+    this.queueReport();
+  }
+
+  /** The library has changed: a game that was missing may be there now. */
+  async lookAgain(): Promise<void> {
+    const selection = this.findSelection();
+    if (!selection || selection.proposalId !== this.missingProposalId) return;
+    if (await this.roms.find(selection.game)) this.reportAgain();
+  }
+
+  private async report(isCurrent: () => boolean): Promise<void> {
+    const selection = this.findSelection();
+    if (!selection) {
+      this.reportedProposalId = undefined;
+      this.lobby.setSelectedLocalRom(null);
+      return;
+    }
+    const { game, proposalId } = selection;
+    if (proposalId === this.reportedProposalId && this.isReportKnown(proposalId)) return;
+    const rom = await this.roms.find(game);
+    if (!isCurrent() || this.findSelection()?.proposalId !== proposalId) return;
+    this.lobby.setSelectedLocalRom(rom);
+    this.missingProposalId = rom ? undefined : proposalId;
+    if (!rom) this.reportMissingRom(selection);
+    else if (proposalId !== this.readyProposalId) {
+      this.lobby.sendReadiness({ detail: null, proposalId, status: "notReady" });
+    }
+    this.reportedProposalId = proposalId;
+  }
+
+  private reportMissingRom({ game, proposalId }: NetplayLobbySelectedGame): void {
+    const failure =
+      this.lendingFailure?.proposalId === proposalId ? this.lendingFailure : undefined;
+    if (failure && !failure.isTold) {
+      // The host lends a ROM again only to those who have said something else in between.
+      this.lobby.sendReadiness({ detail: null, proposalId, status: "unknown" });
+      failure.isTold = true;
+    }
+    const detail = failure?.message ?? explainMissingRom(game);
+    this.lobby.sendReadiness({ detail, proposalId, status: "missingRom" });
+  }
+
+  private findSelection(): NetplayLobbySelectedGame | null {
+    return this.lobby.getLobbyState().lobby?.selectedGame ?? null;
+  }
+
+  private isReportKnown(proposalId: string): boolean {
+    const { assignedPlayerIndex, lobby } = this.lobby.getLobbyState();
+    return (lobby?.gameReadiness ?? []).some(
+      (entry) => entry.playerIndex === assignedPlayerIndex && entry.proposalId === proposalId,
+    );
+  }
+}
+
+function explainMissingRom({ contentSha256, isLendable }: LobbyGameCandidate): string {
+  if (!contentSha256) return "Selected game does not include a ROM fingerprint.";
+  return isLendable === false
+    ? "This disc can't be lent. Add your own copy of the game to play."
+    : "Waiting for temporary session access from the host.";
+}
