@@ -1,4 +1,4 @@
-import { readdir } from "node:fs/promises";
+import { readdir, writeFile } from "node:fs/promises";
 import path from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { createProfileRoot, RunningApplication, removeFolder } from "../application.ts";
@@ -75,6 +75,23 @@ test("can be closed when the process of its page is gone", async () => {
   const { targetInfos } = await session.send("Target.getTargets");
   const targetId = targetInfos.find(({ type }) => type === "page")?.targetId ?? "";
   await session.send("Target.closeTarget", { targetId });
+  await application.waitForExit();
+});
+
+test("can be closed while its page hangs, though the browser forgot the first wish to", async () => {
+  await application.stop();
+  const answers = path.join(profileRoot, "answers.json");
+  await writeFile(answers, JSON.stringify([["Close"]]));
+  application = await RunningApplication.start({
+    environment: { RETROVANE_DIALOG_ANSWERS: answers },
+    profileRoot,
+  });
+  application.page
+    .evaluate(() => {
+      for (;;);
+    })
+    .catch(() => {});
+  application.page.close({ runBeforeUnload: true }).catch(() => {});
   await application.waitForExit();
 });
 

@@ -3,6 +3,7 @@ import { app, BrowserWindow, type BrowserWindowConstructorOptions } from "electr
 import type { DesktopAudioVideoSettingsService } from "../settings/audio-video-settings.ts";
 import type { DesktopDisplayModeService } from "../settings/display-mode.ts";
 import { registerCloseHandshake } from "./close-handshake.ts";
+import { askWhatHungPageNeeds } from "./hung-page.ts";
 import { guardNavigation } from "./navigation-guard.ts";
 import { loadOwnPage } from "./page-address.ts";
 import { registerWindowStateSender } from "./window-state.ts";
@@ -21,6 +22,7 @@ export function createMainWindow({ configureInitialWindow }: MainWindowOptions =
   });
   registerWindowStateSender(window);
   registerCloseHandshake(window);
+  askWhatHungPageNeeds(window);
   guardNavigation(window);
   loadOwnPage(window).catch((error) => {
     if (window.isDestroyed()) return;
