@@ -7,6 +7,7 @@ import {
   sendState,
   startPlaying,
   testGame,
+  waitUntil,
 } from "./testing/room-scene.ts";
 
 vi.mock("node:timers/promises", () => import("./testing/moved-clock.ts"));
@@ -73,7 +74,7 @@ describe("on the way to the first frame", () => {
     relay.change("syncingState");
     relay.send({ type: "roomStateChanged" });
     sendState(scene);
-    await vi.waitFor(() => expect(relay.listReceived("ready")).toHaveLength(1));
+    await waitUntil(() => expect(relay.listReceived("ready")).toHaveLength(1));
     expect(runner.commands).toEqual([
       ["loadRom", "AB12-CD"],
       ["pause"],
@@ -115,9 +116,7 @@ describe("on the way to the first frame", () => {
     await enterRoom(scene, "host");
     relay.change("syncingState");
     relay.send({ type: "roomStateChanged" });
-    await vi.waitFor(() =>
-      expect(relay.listReceived("snapshotFileRelayRequested")).toHaveLength(1),
-    );
+    await waitUntil(() => expect(relay.listReceived("snapshotFileRelayRequested")).toHaveLength(1));
     let finish = () => {};
     fileRelay.uploadFile.mockReturnValueOnce(new Promise((resolve) => (finish = resolve)));
     const [{ manifest } = {}] = relay.listReceived("snapshotFileRelayRequested") as {
@@ -146,12 +145,12 @@ describe("on the way to the first frame", () => {
     relay.change("syncingState");
     relay.send({ type: "roomStateChanged" });
     for (const count of [1, 2, 3]) {
-      await vi.waitFor(() => expect(relay.listReceived("snapshotChunk")).toHaveLength(count));
+      await waitUntil(() => expect(relay.listReceived("snapshotChunk")).toHaveLength(count));
       await settle();
       expect(relay.listReceived("snapshotChunk", "snapshotComplete")).toHaveLength(count);
       relay.controlSocket.flush();
     }
-    await vi.waitFor(() => expect(relay.listReceived("snapshotComplete")).toHaveLength(1));
+    await waitUntil(() => expect(relay.listReceived("snapshotComplete")).toHaveLength(1));
     relay.controlSocket.flush();
   });
 });
@@ -213,7 +212,7 @@ describe("while it is played", () => {
     runner.commands.length = 0;
     relay.change("syncingState", { sessionEpoch: 2 });
     relay.send({ mismatch: { repairFrame: 600 }, type: "stateHashMismatch" });
-    await vi.waitFor(() => expect(relay.listReceived("ready")).toHaveLength(1));
+    await waitUntil(() => expect(relay.listReceived("ready")).toHaveLength(1));
     expect(runner.commands).toEqual([
       ["pause"],
       ["pause"],
@@ -263,7 +262,7 @@ describe("a lost connection", () => {
       errorMessage: "cut",
       phase: "recovering",
     });
-    await vi.waitFor(() => expect(relay.sockets).toHaveLength(3));
+    await waitUntil(() => expect(relay.sockets).toHaveLength(3));
     expect(relay.controlSocket.path).toContain("resumeToken=resume-token");
     relay.change("recovering");
     relay.join(1);
@@ -285,9 +284,9 @@ describe("a lost connection", () => {
     fileRelay.downloadFile.mockReturnValueOnce(new Promise((resolve) => (finish = resolve)));
     relay.change("syncingState");
     relay.send({ grant: createGrant("download"), type: "snapshotFileRelayDownloadReady" });
-    await vi.waitFor(() => expect(fileRelay.downloadFile).toHaveBeenCalled());
+    await waitUntil(() => expect(fileRelay.downloadFile).toHaveBeenCalled());
     relay.inputSocket.lose("cut");
-    await vi.waitFor(() => expect(relay.sockets).toHaveLength(3));
+    await waitUntil(() => expect(relay.sockets).toHaveLength(3));
     relay.join(1);
     await settle();
     finish("/late.ss");
@@ -303,7 +302,7 @@ describe("a lost connection", () => {
     relay.controlSocket.isOpen = false; // its end isn't known yet
     relay.change("syncingState");
     sendState(scene);
-    await vi.waitFor(() => expect(getPhase()).toBe("recovering"));
+    await waitUntil(() => expect(getPhase()).toBe("recovering"));
   });
 
   it("ends the room after six tries", async () => {
@@ -314,7 +313,7 @@ describe("a lost connection", () => {
     await vi.advanceTimersByTimeAsync(22_000);
     expect(getPhase()).toBe("recovering");
     await vi.advanceTimersByTimeAsync(1_500);
-    await vi.waitFor(() => expect(getPhase()).toBe("error"));
+    await waitUntil(() => expect(getPhase()).toBe("error"));
     expect(coordinator.getSnapshot()).toMatchObject({
       errorMessage: "Netplay reconnect failed: Nobody there.",
       phase: "error",
@@ -328,7 +327,7 @@ describe("a lost connection", () => {
     expect(getPhase()).toBe("stalled");
     await vi.advanceTimersByTimeAsync(15_000);
     expect(scene.coordinator.getSnapshot().errorMessage).toBe("heartbeat-timeout");
-    await vi.waitFor(() => expect(scene.relay.sockets).toHaveLength(3));
+    await waitUntil(() => expect(scene.relay.sockets).toHaveLength(3));
     expect(scene.relay.controlSocket.path).toContain("resumeToken");
   });
 
@@ -336,7 +335,7 @@ describe("a lost connection", () => {
     const { coordinator, relay, runner } = scene;
     const entering = coordinator.joinRoom({ inviteCode: "AB12-CD", libraryGameId: testGame.id });
     const failure = expect(entering).rejects.toThrow("full");
-    await vi.waitFor(() => expect(relay.sockets).toHaveLength(1));
+    await waitUntil(() => expect(relay.sockets).toHaveLength(1));
     await settle();
     relay.controlSocket.lose("full");
     await failure;
@@ -388,7 +387,7 @@ describe("the end", () => {
     const { coordinator, relay, runner } = scene;
     await startPlaying(scene, role);
     happen();
-    await vi.waitFor(() => expect(getPhase()).toBe("error"));
+    await waitUntil(() => expect(getPhase()).toBe("error"));
     expect(coordinator.getSnapshot()).toMatchObject({ errorMessage, room: null });
     expect(relay.sockets.map((socket) => socket.closeReason)).toEqual([closeReason, closeReason]);
     expect(runner.sessionId).toBe(session);
@@ -399,7 +398,7 @@ describe("the end", () => {
   it("keeps the game of a host whom no guest has joined yet", async () => {
     await enterRoom(scene, "host");
     scene.relay.send({ message: "Closed for today.", type: "error" });
-    await vi.waitFor(() => expect(getPhase()).toBe("error"));
+    await waitUntil(() => expect(getPhase()).toBe("error"));
     expect(scene.runner.getStatusSnapshot().activeSession?.runState).toBe("paused");
   });
 
@@ -426,7 +425,7 @@ describe("the end", () => {
           await load(payload);
         });
         void coordinator.joinRoom({ inviteCode: "AB12-CD", libraryGameId: testGame.id });
-        await vi.waitFor(() => expect(runner.loadRom).toHaveBeenCalled());
+        await waitUntil(() => expect(runner.loadRom).toHaveBeenCalled());
       },
     ],
     ["while a guest is awaited", () => enterRoom(scene, "host")],

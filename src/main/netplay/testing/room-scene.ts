@@ -87,6 +87,11 @@ export async function createRoomScene() {
   return { coordinator, fileRelay, relay, runner, services, shown };
 }
 
+/** Moves the clock on as it waits for what takes real time, such as files. */
+export function waitUntil(assert: () => void): Promise<void> {
+  return vi.waitFor(assert, 30_000);
+}
+
 export async function enterRoom(
   scene: RoomScene,
   role: "guest" | "host",
@@ -98,7 +103,7 @@ export async function enterRoom(
     role === "host"
       ? coordinator.createRoom({ mode: null, sessionId: runner.sessionId })
       : coordinator.joinRoom({ inviteCode: relay.record.inviteCode, libraryGameId: testGame.id });
-  await vi.waitFor(() => {
+  await waitUntil(() => {
     if (relay.sockets.length === socketCount) throw new Error("No socket yet.");
   });
   relay.join(role === "host" ? 0 : 1);
@@ -112,12 +117,12 @@ export async function startPlaying(scene: RoomScene, role: "guest" | "host"): Pr
   relay.change("syncingState");
   relay.send({ type: "roomStateChanged" });
   if (role === "guest") sendState(scene);
-  await vi.waitFor(() => {
+  await waitUntil(() => {
     if (relay.listReceived("ready").length === 0) throw new Error("Not ready yet.");
   });
   relay.change("playing");
   relay.send({ startFrame: 100, type: "startSession" });
-  await vi.waitFor(() => {
+  await waitUntil(() => {
     if (runner.commands.at(-1)?.[0] !== "resume") throw new Error("Not playing yet.");
   });
 }
