@@ -110,19 +110,22 @@ export async function sendSignedRequest(
       signal: AbortSignal.timeout(timeLimitMs),
       ...(text !== undefined && { body: createFetchBody(Buffer.from(text)) }),
     });
-    const content = await readBytes(response, byteLimit);
+    const content = await readAnswerBytes(response.body ?? [], byteLimit);
     return new ServiceAnswer(response.status, response.headers, content);
   } catch (error) {
-    throw new Error(explainFailure(error), { cause: error });
+    throw new Error(explainServiceFailure(error), { cause: error });
   }
 }
 
 class TooLongAnswer extends Error {}
 
-async function readBytes(response: Response, limit: number): Promise<Buffer> {
+export async function readAnswerBytes(
+  answer: Iterable<Uint8Array> | AsyncIterable<Uint8Array>,
+  limit: number,
+): Promise<Buffer> {
   const parts: Uint8Array[] = [];
   let length = 0;
-  for await (const part of response.body ?? []) {
+  for await (const part of answer) {
     length += part.length;
     if (length > limit) throw new TooLongAnswer();
     parts.push(part);
@@ -130,7 +133,7 @@ async function readBytes(response: Response, limit: number): Promise<Buffer> {
   return Buffer.concat(parts);
 }
 
-function explainFailure(error: unknown): string {
+export function explainServiceFailure(error: unknown): string {
   if (error instanceof TooLongAnswer) return "The online service sent more than it should.";
   return (error as Error).name === "TimeoutError"
     ? serviceFailureMessages.silent

@@ -15,13 +15,12 @@ it("loses none of the messages that come with the opening, and is silent once cl
   const onClose = vi.fn();
   const onMessage = (data: Buffer) => messages.push(data.toString());
   socket.listen({ onClose, onError: vi.fn(), onMessage });
-  await vi.waitFor(() => expect(messages).toEqual(["/socket?a=%C3%A4 yes"]));
+  await expect.poll(() => messages).toEqual(["/socket?a=%C3%A4 yes"]);
   socket.send("hello");
   socket.close("done");
-  await vi.waitFor(() =>
-    expect(server.connections).toMatchObject([{ farewell: "1000 done", received: ["hello"] }]),
-  );
-  await vi.waitFor(() => expect(socket.readyState).toBe(3));
+  await expect.poll(() => server.connections[0]?.farewell).toBe("1000 done");
+  expect(server.connections[0]?.received).toEqual(["hello"]);
+  await expect.poll(() => socket.readyState).toBe(3);
   expect(onClose).not.toHaveBeenCalled();
 });
 

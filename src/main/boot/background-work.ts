@@ -23,7 +23,10 @@ export function startBackgroundWork(services: DesktopServices): void {
   } = services;
   desktopTelemetryService.recordEvent("app_launch", { launchSource: "main-process" });
   desktopPresenceService.start();
-  app.once("will-quit", () => desktopPresenceService.stop());
+  app.once("will-quit", () => {
+    desktopPresenceService.stop();
+    desktopNetplayLobbyCoordinator.leaveLobby({ reason: "appClosing" });
+  });
   keepClipsAtQuit(services);
   runnerProcessManager.beforeSessionEnds(() => keepClips(services));
   runnerProcessManager.subscribe((status) => {

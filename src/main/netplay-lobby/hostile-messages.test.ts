@@ -1,6 +1,6 @@
-import { writeFile } from "node:fs/promises";
+import { readdir } from "node:fs/promises";
 import path from "node:path";
-import { readFiles } from "@retrovane/node-kit/testing/test-files";
+import { writeFiles } from "@retrovane/node-kit/testing/test-files";
 import { expect, it } from "vitest";
 import { startScriptedLobby, waitUntil } from "./testing/scripted-lobby.ts";
 
@@ -38,8 +38,8 @@ function mutate(value: unknown, random: (limit: number) => number): unknown {
 }
 
 it("bears whatever a relay and a peer send", async () => {
-  const { coordinator, join, lookUp, paths, server } = await startScriptedLobby();
-  await writeFile(path.join(paths.rootDirectoryPath, "..", "precious"), "saves");
+  const { coordinator, folder, join, lookUp, server } = await startScriptedLobby();
+  await writeFiles(folder, { "managed-library/precious": "saves" });
   const connection = await join();
   const { lobby } = coordinator.getSnapshot();
   const sha256 = "a".repeat(64);
@@ -96,8 +96,7 @@ it("bears whatever a relay and a peer send", async () => {
   expect(lookUp).toHaveBeenCalled();
   coordinator.leaveLobby({});
   await waitUntil(() => connection.farewell !== undefined);
-  const files = Object.keys(await readFiles(path.dirname(paths.rootDirectoryPath)));
-  expect(files.filter((name) => !name.startsWith("managed-library/.netplay-relay/"))).toEqual([
-    "precious",
-  ]);
+  expect(await readdir(folder)).toEqual(["managed-library"]);
+  const libraryFolder = path.join(folder, "managed-library");
+  expect((await readdir(libraryFolder)).sort()).toEqual([".netplay-relay", "precious"]);
 });

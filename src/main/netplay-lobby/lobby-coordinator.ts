@@ -41,6 +41,13 @@ const finishedTransferShownMs = 2_500;
 
 type Snapshot = DesktopNetplayLobbyStateSnapshot;
 
+/** Another one for each lobby. */
+interface LobbySession {
+  /** Why it counts no longer. */
+  end?: Error;
+  lobbyId?: string;
+}
+
 /** Each kind of message on its own: otherwise only what all have in common would be left. */
 type WithoutEpoch<Message> = Message extends { lobbyEpoch: number }
   ? Omit<Message, "lobbyEpoch">
@@ -69,8 +76,7 @@ export class DesktopNetplayLobbyCoordinator {
   private readonly metadata: LobbySelectedGameMetadata;
   private readonly readiness: DesktopNetplayLobbyReadinessReporter;
   private readonly romRelay: DesktopNetplayLobbyRomRelayController;
-  /** Another one for each lobby; it knows why it ended. */
-  private session: { end?: Error } = {};
+  private session: LobbySession = {};
   private finishedTransferTimer?: NodeJS.Timeout;
 
   constructor(private readonly parts: LobbyParts) {
@@ -273,7 +279,10 @@ export class DesktopNetplayLobbyCoordinator {
       this.store.applyLobbyState(this.machine.markDisconnected(), "closed");
       return;
     }
-    if (message.type === "lobbyJoined") this.parts.lentRomFolders.keep(message.lobby.lobbyId);
+    if (message.type === "lobbyJoined") {
+      this.session.lobbyId = message.lobby.lobbyId;
+      this.parts.lentRomFolders.keep(message.lobby.lobbyId);
+    }
     const phase = message.type === "error" ? "error" : "connected";
     const snapshot = this.store.applyLobbyState(state, phase);
     this.metadata.follow(snapshot);
@@ -285,8 +294,8 @@ export class DesktopNetplayLobbyCoordinator {
   }
 
   /** Nothing that still runs for the lobby counts any longer. Returns the next session. */
-  private endSession(closeReason: string, end: Error): { end?: Error } {
-    const { lobby } = this.machine.state;
+  private endSession(closeReason: string, end: Error): LobbySession {
+    const { lobbyId } = this.session;
     this.session.end = end;
     this.session = {};
     this.connection.close(closeReason);
@@ -295,7 +304,7 @@ export class DesktopNetplayLobbyCoordinator {
     this.readiness.reset();
     this.romRelay.clear();
     this.parts.localRomFinder.forgetLentRoms();
-    if (lobby) this.parts.lentRomFolders.release(lobby.lobbyId);
+    if (lobbyId !== undefined) this.parts.lentRomFolders.release(lobbyId);
     return this.session;
   }
 

@@ -7,7 +7,7 @@ import type {
   NetplayLobbyGameReadiness,
   NetplayLobbySelectedGame,
 } from "@retrovane/shared/netplay";
-import { expect, it, vi } from "vitest";
+import { expect, it } from "vitest";
 import type { TestConnection } from "../backend/testing/test-socket-server.ts";
 import { createTestGame } from "../netplay/testing/test-games.ts";
 import {
@@ -105,7 +105,9 @@ it("lends a ROM to whoever lacks it, and tries again at most twice", async () =>
 });
 
 it("says why a ROM didn't arrive, so that the host can try again", async () => {
-  const { change, coordinator, join, paths, server } = await startScriptedLobby({ playerIndex: 1 });
+  const { change, coordinator, join, relayFolder, server } = await startScriptedLobby({
+    playerIndex: 1,
+  });
   const connection = await join();
   change({ lobbyId: "..", selectedGame: propose("1") });
   await waitUntil(() => connection.received.length === 1);
@@ -134,13 +136,13 @@ it("says why a ROM didn't arrive, so that the host can try again", async () => {
     { detail: reason, status: "missingRom" },
   ]);
   expect(coordinator.getSnapshot().transferProgress).toMatchObject({ phase: "failed" });
-  expect(await readdir(paths.netplayRelayDirectoryPath)).toEqual([]);
+  expect(await readdir(relayFolder)).toEqual([]);
 });
 
 it("keeps a lent ROM as long as it may be played", async () => {
-  const { coordinator, join, paths, setRoomPhase } = await startScriptedLobby();
-  await writeFiles(paths.netplayRelayDirectoryPath, { "lobby-1/1/t/payload.rom": "rom" });
-  const listLobbies = () => readdir(paths.netplayRelayDirectoryPath);
+  const { coordinator, join, relayFolder, setRoomPhase } = await startScriptedLobby();
+  await writeFiles(relayFolder, { "lobby-1/1/t/payload.rom": "rom" });
+  const listLobbies = () => readdir(relayFolder);
   await join();
   setRoomPhase("playing");
   coordinator.leaveLobby({});
@@ -150,12 +152,11 @@ it("keeps a lent ROM as long as it may be played", async () => {
   setRoomPhase("closed");
   expect(await listLobbies()).toEqual(["lobby-1"]);
   coordinator.leaveLobby({});
-  await vi.waitFor(async () => expect(await listLobbies()).toEqual([]));
+  await expect.poll(listLobbies).toEqual([]);
 });
 
 it("removes what was forgotten for a day", async () => {
-  const { desktopNetplayTemporaryRomStorageService: storage, paths } = await startScriptedLobby();
-  const folder = paths.netplayRelayDirectoryPath;
+  const { relayFolder: folder, storage } = await startScriptedLobby();
   await storage.cleanupStaleTransfers(); // there is no such folder yet
   await writeFiles(folder, {
     "a/1/old/payload.rom": "",

@@ -2,6 +2,7 @@ import { once } from "node:events";
 import http from "node:http";
 import https from "node:https";
 import type { FileRelayFetch } from "@retrovane/file-relay-sdk";
+import { explainServiceFailure, readAnswerBytes } from "../../backend/service-request.ts";
 
 const longestSilenceMs = 30_000;
 
@@ -11,8 +12,8 @@ const longestSilenceMs = 30_000;
  */
 export function createFileRelayFetch(byteLimit: number, signal?: AbortSignal): FileRelayFetch {
   return async (url, { body, headers, method }) => {
-    const { request: send } = url.startsWith("https:") ? https : http;
-    const request = send(url, {
+    const { request: createRequest } = url.startsWith("https:") ? https : http;
+    const request = createRequest(url, {
       headers: {
         ...headers,
         ...(body !== undefined && { "content-length": Buffer.byteLength(body) }),
@@ -21,27 +22,20 @@ export function createFileRelayFetch(byteLimit: number, signal?: AbortSignal): F
       signal,
       timeout: longestSilenceMs,
     });
-    request.on("timeout", () => request.destroy(new Error("The file relay doesn't answer.")));
+    request.on("timeout", () => request.destroy(new DOMException("", "TimeoutError")));
     request.end(body);
-    const [response] = (await once(request, "response")) as [http.IncomingMessage];
-    const bytes = await readBytes(response, byteLimit);
-    const status = response.statusCode ?? 0;
-    return {
-      arrayBuffer: async () => new Uint8Array(bytes).buffer,
-      json: async () => JSON.parse(bytes.toString("utf8")),
-      ok: status >= 200 && status < 300,
-      status,
-    };
+    try {
+      const [response] = (await once(request, "response")) as [http.IncomingMessage];
+      const bytes = await readAnswerBytes(response, byteLimit);
+      const status = response.statusCode ?? 0;
+      return {
+        arrayBuffer: async () => new Uint8Array(bytes).buffer,
+        json: async () => JSON.parse(bytes.toString("utf8")),
+        ok: status >= 200 && status < 300,
+        status,
+      };
+    } catch (error) {
+      throw new Error(explainServiceFailure(error), { cause: error });
+    }
   };
-}
-
-async function readBytes(response: http.IncomingMessage, limit: number): Promise<Buffer> {
-  const parts: Buffer[] = [];
-  let length = 0;
-  for await (const part of response) {
-    length += part.length;
-    if (length > limit) throw new Error("The file relay sent more than it should.");
-    parts.push(part);
-  }
-  return Buffer.concat(parts);
 }
