@@ -134,6 +134,8 @@ test("stops at once for a pause that already lies behind, and forgets one with i
 
 test("compares states by their hashes, and gives back one that was hashed", async () => {
   const [{ runner, sessionId }, second] = await start(snes, 600);
+  await second.saveState(path.join(folder, "one more.ss"));
+  await second.saveState(path.join(folder, "another.ss"));
   await shared.resume();
   for (const player of shared.players) {
     await player.runner.waitFor(() => player.count("netplayStateHash") === 1);

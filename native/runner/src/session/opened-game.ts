@@ -14,6 +14,8 @@ export class OpenedGame {
   readonly coreBuild: string;
   readonly saves: BatterySaves;
   readonly #file: GameFile;
+  /** Others play the same game, frame for frame. */
+  readonly #isShared: boolean;
   readonly #note: BegunCoreNote;
 
   static async open(
@@ -47,7 +49,9 @@ export class OpenedGame {
       const saves = new BatterySaves(core, saveDirectoryPath, onSaveFailure);
       await saves.restore();
       await note.write(coreFile.name);
-      return new OpenedGame(core, `${coreFile.name} ${core.version}`, file, saves, note);
+      const coreBuild = `${coreFile.name} ${core.version}`;
+      const isShared = launch.saveDataMode === "netplay";
+      return new OpenedGame(core, coreBuild, isShared, file, saves, note);
     } catch (error) {
       await core.close();
       await file?.dispose();
@@ -59,6 +63,7 @@ export class OpenedGame {
   private constructor(
     core: LoadedCore,
     coreBuild: string,
+    isShared: boolean,
     file: GameFile,
     saves: BatterySaves,
     note: BegunCoreNote,
@@ -66,6 +71,7 @@ export class OpenedGame {
     this.#note = note;
     this.core = core;
     this.coreBuild = coreBuild;
+    this.#isShared = isShared;
     this.#file = file;
     this.saves = saves;
   }
@@ -75,9 +81,11 @@ export class OpenedGame {
   }
 
   async saveState(): Promise<Buffer> {
-    const state = addDisc(await this.core.saveState(), this.core.discDrive);
+    const state = await this.core.saveState();
     this.#note.keep();
-    return state;
+    // Some cores play on to the next place where they can save, so whoever saves is a bit ahead.
+    if (this.#isShared) await this.core.loadState(state);
+    return addDisc(state, this.core.discDrive);
   }
 
   async close(): Promise<void> {
