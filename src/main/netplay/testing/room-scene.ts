@@ -3,7 +3,7 @@ import path from "node:path";
 import { createTestFolder } from "@retrovane/node-kit/testing/test-files";
 import type { DesktopNetplayStateSnapshot } from "@retrovane/shared/netplay";
 import { app } from "electron";
-import { vi } from "vitest";
+import { expect, vi } from "vitest";
 import { DesktopManagedLibraryPathResolver } from "../../library/managed/managed-library-paths.ts";
 import { DesktopNetplayCoordinator, type DesktopNetplayServices } from "../coordinator.ts";
 import { DesktopNetplayFileHasher } from "../file-hasher.ts";
@@ -87,9 +87,13 @@ export async function createRoomScene() {
   return { coordinator, fileRelay, relay, runner, services, shown };
 }
 
-/** Moves the clock on as it waits for what takes real time, such as files. */
-export function waitUntil(assert: () => void): Promise<void> {
-  return vi.waitFor(assert, 30_000);
+/** For what takes real time, such as files. The test's clock stands still meanwhile. */
+export async function waitUntil(assert: () => void): Promise<void> {
+  const attempt = async () => {
+    await vi.advanceTimersByTimeAsync(0);
+    assert();
+  };
+  await expect.poll(attempt, { interval: 5 }).toBeUndefined();
 }
 
 export async function enterRoom(
