@@ -12,6 +12,8 @@ const root = path.dirname(import.meta.dirname);
 
 /** No test speaks to the maker's services, wherever a developer's own settings may lead. */
 const noServices = {
+  DROPBOX_APP_KEY: "",
+  RETROVANE_DROPBOX_APP_KEY: "",
   RETROVANE_CHEAT_SERVICE_BASE_URL: "",
   RETROVANE_METADATA_SERVICE_BASE_URL: "",
   RETROVANE_PROTECTED_CLIENT_BASE_URL: "",

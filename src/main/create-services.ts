@@ -8,6 +8,7 @@ import { DesktopPresenceService } from "./account/presence-service.ts";
 import { DesktopServiceConfigurationSnapshotService } from "./backend/service-configuration.ts";
 import { createDesktopBios } from "./bios/create-bios.ts";
 import { createDesktopCheats } from "./cheats/create-cheats.ts";
+import { createDesktopCloudBackupService } from "./cloud-backup/create-cloud-backup.ts";
 import { DesktopArtworkAssetImporter } from "./library/artwork/artwork-asset-importer.ts";
 import { createDesktopBackups } from "./library/backups/create-backups.ts";
 import { createDesktopLibrary } from "./library/create-library.ts";
@@ -73,6 +74,7 @@ export function createDesktopServices() {
       getRunningGameId: () =>
         services.runnerProcessManager.getStatusSnapshot().activeSession?.gameId ?? null,
     }),
+    desktopCloudBackupService: createDesktopCloudBackupService(serviceAccess.secretStorage),
     desktopGamerTagService: new DesktopGamerTagService(
       desktopServiceConfigurationSnapshotService,
       serviceAccess.desktopProtectedClientRequestSigner,

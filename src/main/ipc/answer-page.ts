@@ -19,18 +19,15 @@ import { createScreenshotHandlers } from "./screenshot-handlers.ts";
 import { createSettingsHandlers } from "./settings-handlers.ts";
 import { createWindowHandlers } from "./window-handlers.ts";
 
-/** Their services are still to come. */
-type WaitingFamily = "cloudBackup";
-
 /** Answers everything that the page may ask; a family without its answers doesn't compile. */
 export function answerPage(services: DesktopServices): void {
   const handlers: {
-    [Family in Exclude<DesktopIpcFamily, WaitingFamily>]: PageRequestHandlers<Family>;
+    [Family in DesktopIpcFamily]: PageRequestHandlers<Family>;
   } = {
     crashReporting: createCrashReportingHandlers(),
     ...createAccountHandlers(services),
+    ...createBackupHandlers(services),
     application: createApplicationHandlers(services),
-    backup: createBackupHandlers(services),
     bios: createBiosHandlers(services),
     cheats: createCheatHandlers(services),
     clips: createClipHandlers(services),

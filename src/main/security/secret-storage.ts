@@ -22,8 +22,19 @@ export class SecretStorage {
     return safeStorage.isAsyncEncryptionAvailable();
   }
 
+  /** Some Linux systems seal with a key that everybody knows. */
+  async isPrivate(): Promise<boolean> {
+    if (!(await this.isAvailable())) return false;
+    return process.platform !== "linux" || safeStorage.getSelectedStorageBackend() !== "basic_text";
+  }
+
   async protect(secret: string): Promise<string> {
-    return protectedMark + (await safeStorage.encryptStringAsync(secret)).toString("base64");
+    return protectedMark + (await this.seal(secret));
+  }
+
+  /** Gives Base64. */
+  async seal(secret: string): Promise<string> {
+    return (await safeStorage.encryptStringAsync(secret)).toString("base64");
   }
 
   isProtected(stored: string): boolean {
@@ -32,18 +43,21 @@ export class SecretStorage {
 
   /** Null when the system's key doesn't open it. Fails while that key can't be had. */
   async reveal(stored: string): Promise<string | null> {
-    if (!this.isProtected(stored)) return stored;
+    return this.isProtected(stored) ? this.unseal(stored.slice(protectedMark.length)) : stored;
+  }
+
+  /** Like `reveal`, of what `seal` gave. */
+  async unseal(sealed: string): Promise<string | null> {
     if (await this.isAvailable()) {
-      const secret = await this.unseal(stored);
+      const secret = await this.decrypt(sealed);
       // The key may be out of reach for a moment. Only one that opens its own seal is another key.
       if (secret !== null || (await this.canSeal())) return secret;
     }
     throw new Error("Your system's password store is locked. Unlock it, then try again.");
   }
 
-  private unseal(stored: string): Promise<string | null> {
-    const sealed = Buffer.from(stored.slice(protectedMark.length), "base64");
-    return safeStorage.decryptStringAsync(sealed).then(
+  private decrypt(sealed: string): Promise<string | null> {
+    return safeStorage.decryptStringAsync(Buffer.from(sealed, "base64")).then(
       ({ result }) => result,
       () => null,
     );
@@ -51,7 +65,7 @@ export class SecretStorage {
 
   private async canSeal(): Promise<boolean> {
     const text = "sealed";
-    const sealed = await this.protect(text).catch(() => null);
-    return sealed !== null && (await this.unseal(sealed)) === text;
+    const sealed = await this.seal(text).catch(() => null);
+    return sealed !== null && (await this.decrypt(sealed)) === text;
   }
 }

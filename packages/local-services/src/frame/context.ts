@@ -1,4 +1,6 @@
+import path from "node:path";
 import { MovableClock } from "./movable-clock.ts";
+import { StoredFiles } from "./stored-files.ts";
 import { StoredRecord } from "./stored-record.ts";
 
 /** What every service may use. */
@@ -10,5 +12,9 @@ export class ServiceContext {
 
   createRecord<Content>(name: string, initial: Content): StoredRecord<Content> {
     return new StoredRecord(this.folder, name, initial);
+  }
+
+  createFiles(name: string): StoredFiles {
+    return new StoredFiles(this.folder && path.join(this.folder, name));
   }
 }

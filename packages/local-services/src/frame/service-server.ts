@@ -66,9 +66,11 @@ export class ServiceServer {
       return found.handler(request);
     });
     this.onAnswer({ endpoint, request, status: reply.status });
-    if (misbehaviour.isSilent) return;
+    if (misbehaviour.hangsUp) message.socket.destroy();
+    if (misbehaviour.hangsUp || misbehaviour.isSilent) return;
     response.writeHead(reply.status, {
       ...reply.headers,
+      ...misbehaviour.headers,
       date: new Date(this.clock.now()).toUTCString(),
     });
     response.end(

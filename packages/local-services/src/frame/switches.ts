@@ -2,6 +2,9 @@
 export interface Misbehaviour {
   body?: unknown;
   delayMs?: number;
+  /** The connection ends in the place of the answer. */
+  hangsUp?: boolean;
+  headers?: Record<string, string>;
   /** The answer breaks off in its middle. */
   isGarbled?: boolean;
   /** No answer ever comes. */

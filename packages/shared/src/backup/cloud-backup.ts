@@ -8,6 +8,15 @@ export interface CloudBackupRemoteFileRequest extends CloudBackupProviderRequest
   remotePath: string;
 }
 
+export interface CloudBackupUploadRequest extends CloudBackupProviderRequest {
+  backupFilePath: string;
+}
+
+export interface CloudBackupUploadProgress {
+  completedBytes: number;
+  totalBytes: number;
+}
+
 /** One backup in the cloud account. */
 export interface CloudBackupRemoteEntry extends CloudBackupRemoteFileRequest {
   clientModifiedAt: string | null;

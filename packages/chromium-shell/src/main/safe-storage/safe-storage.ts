@@ -12,8 +12,13 @@ let key: Promise<Buffer> | undefined;
 /** One random key lies in the system's keyring; what it encrypts may lie anywhere. */
 export const safeStorage: Pick<
   SafeStorage,
-  "isAsyncEncryptionAvailable" | "encryptStringAsync" | "decryptStringAsync"
+  | "isAsyncEncryptionAvailable"
+  | "encryptStringAsync"
+  | "decryptStringAsync"
+  | "getSelectedStorageBackend"
 > = {
+  getSelectedStorageBackend: () => "gnome_libsecret",
+
   isAsyncEncryptionAvailable: () =>
     findKey().then(
       () => true,

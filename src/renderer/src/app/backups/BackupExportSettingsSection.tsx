@@ -7,11 +7,12 @@ import { SelectRow, SwitchRow } from "../settings/SettingRows.tsx";
 import {
   type BackupPresetMode,
   backupPresetCategories,
+  createPlaceOptions,
   formatBackupBytes,
   resolveBackupPresetMode,
 } from "./backup-texts.ts";
 import styles from "./backups.module.css";
-import { canExport } from "./backups.ts";
+import { canExport, findDropbox } from "./backups.ts";
 
 const presets: readonly { label: string; value: BackupPresetMode }[] = [
   { label: "Settings Only", value: "settingsOnly" },
@@ -38,7 +39,7 @@ const scopes = [
 export function BackupExportSettingsSection() {
   const { backups } = useApplication();
   const state = useStore(backups.store);
-  const { categories, romScopeMode, selectedPlatformIds, summary } = state;
+  const { categories, exportDestination, romScopeMode, selectedPlatformIds, summary } = state;
   const systems = summary?.systems ?? [];
   const saveStateCount =
     (summary?.saveStateCount ?? 0) + (summary?.saveStateLibraryEntryCount ?? 0);
@@ -74,6 +75,17 @@ export function BackupExportSettingsSection() {
             }
           />
         }
+      />
+      <SelectRow
+        label="Export to"
+        hint={
+          exportDestination === "dropbox"
+            ? "Uploads the backup archive to your Dropbox app folder."
+            : "Saves a .rvbackup file on this device."
+        }
+        options={createPlaceOptions(findDropbox(state))}
+        value={exportDestination}
+        onChange={(place) => backups.choose({ exportDestination: place })}
       />
       {categorySwitches.map(({ category, ...row }) => (
         <SwitchRow

@@ -1,10 +1,11 @@
 import type { BackupPreview } from "@retrovane/shared/backup";
-import { FolderOpen, Upload } from "lucide-react";
+import { Upload } from "lucide-react";
 import { useStore } from "zustand";
 import { Button, FormRow, Pill, SettingsSection, Toggle } from "../../ui-kit/index.ts";
 import { useApplication } from "../root/ApplicationContext.ts";
 import { FactCells } from "../settings/pages/FactCells.tsx";
 import { SelectRow } from "../settings/SettingRows.tsx";
+import { BackupSourceRows } from "./BackupSourceRows.tsx";
 import {
   createSettingsRestoreHint,
   createSettingsWarningLabel,
@@ -14,26 +15,14 @@ import styles from "./backups.module.css";
 
 export function BackupImportSettingsSection() {
   const { backups } = useApplication();
-  const busy = useStore(backups.store, (state) => state.busy);
   const preview = useStore(backups.store, (state) => state.preview);
   return (
     <SettingsSection
       icon={<Upload size={17} />}
       title="Import Backup"
-      description="Preview and merge backup archives from local storage."
+      description="Preview and merge backup archives from local storage or cloud."
     >
-      <FormRow
-        label="Backup file"
-        hint={
-          <span className={styles.path}>{preview?.backupFilePath ?? "No backup selected."}</span>
-        }
-        control={
-          <Button disabled={busy} size="md" onClick={backups.handlePreview}>
-            <FolderOpen size={15} aria-hidden="true" />
-            Choose
-          </Button>
-        }
-      />
+      <BackupSourceRows />
       {preview && <PreviewRows preview={preview} />}
     </SettingsSection>
   );

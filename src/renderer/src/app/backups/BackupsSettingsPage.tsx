@@ -3,6 +3,7 @@ import { useApplication } from "../root/ApplicationContext.ts";
 import { BackupExportSettingsSection } from "./BackupExportSettingsSection.tsx";
 import { BackupImportSettingsSection } from "./BackupImportSettingsSection.tsx";
 import { BackupProgressSettingsSection } from "./BackupProgressSettingsSection.tsx";
+import { CloudBackupSettingsSection } from "./CloudBackupSettingsSection.tsx";
 
 export function BackupsSettingsPage() {
   const { backups } = useApplication();
@@ -11,6 +12,7 @@ export function BackupsSettingsPage() {
     <>
       <BackupExportSettingsSection />
       <BackupImportSettingsSection />
+      <CloudBackupSettingsSection />
       <BackupProgressSettingsSection />
     </>
   );

@@ -3,6 +3,7 @@ import type {
   BackupPreview,
   BackupProgressSnapshot,
   BackupSettingsMode,
+  CloudBackupProviderSnapshot,
 } from "@retrovane/shared/backup";
 
 export type BackupPresetMode = "settingsOnly" | "fullSetup" | "libraryArchive" | "custom";
@@ -96,4 +97,47 @@ export function createSettingsRestoreHint(
   return settingsMode === "merge"
     ? `Restores app/audio/video defaults and merges ${controllerProfileCount} profiles, ${shortcutCount} shortcuts, ${macroCount} macros, and ${knownControllerCount} known controllers.`
     : `${controllerProfileCount} profiles, ${shortcutCount} shortcuts, ${macroCount} macros, ${knownControllerCount} known controllers.`;
+}
+
+export function createSettingsErrorMessage(fallback: string, error: unknown): string {
+  const message = error instanceof Error ? error.message : String(error ?? "");
+  return message.includes("Secure Dropbox token storage is not available")
+    ? "Secure token storage is not available on this system, so Dropbox cannot be connected safely."
+    : fallback;
+}
+
+type Provider = CloudBackupProviderSnapshot | undefined;
+
+export function createStatusPill(provider: Provider) {
+  if (!provider?.configured) return { label: "Not configured", variant: "amber" } as const;
+  return provider.connected
+    ? ({ label: "Connected", variant: "green" } as const)
+    : ({ label: "Disconnected", variant: "default" } as const);
+}
+
+export function createDropboxHint(provider: Provider): string {
+  if (!provider?.configured) {
+    return "Set RETROVANE_DROPBOX_APP_KEY to enable Dropbox cloud backups.";
+  }
+  if (!provider.connected) return "Connect Dropbox to upload and restore .rvbackup archives.";
+  if (provider.remoteBackupsStatus === "error") {
+    return "Dropbox is connected, but backups could not be loaded.";
+  }
+  return provider.accountDisplayName === null
+    ? "Dropbox is ready for Retrovane backups."
+    : `Connected as ${provider.accountDisplayName}.`;
+}
+
+export function createCloudBackupListHint(provider: Provider): string {
+  if (provider?.remoteBackupsStatus === "error") return "Dropbox backups could not be loaded.";
+  return provider && provider.remoteBackups.length > 0
+    ? "Select a Dropbox backup to preview."
+    : "No Dropbox backups found.";
+}
+
+export function createPlaceOptions(provider: Provider) {
+  return [
+    { label: "Local file", value: "local" },
+    { disabled: !provider?.connected, label: "Dropbox", value: "dropbox" },
+  ] as const;
 }

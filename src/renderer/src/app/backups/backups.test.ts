@@ -1,4 +1,4 @@
-import type { BackupPreview } from "@retrovane/shared/backup";
+import type { BackupPreview, CloudBackupSnapshot } from "@retrovane/shared/backup";
 import { idleDesktopBackupProgressSnapshot } from "@retrovane/shared/backup";
 import { beforeEach, expect, test, vi } from "vitest";
 import {
@@ -21,11 +21,29 @@ const preview = {
   settings: { included: true },
 } as BackupPreview;
 
+const cloud = (...names: string[]) =>
+  ({
+    providers: [
+      {
+        connected: true,
+        providerId: "dropbox",
+        remoteBackups: names.map((name) => ({ name, remotePath: `/${name}` })),
+      },
+    ],
+  }) as CloudBackupSnapshot;
+const noCloud = {
+  providers: [{ connected: false, providerId: "dropbox", remoteBackups: [] }],
+} as unknown as CloudBackupSnapshot;
+
 const confirm = vi.fn(() => true);
 const showError = vi.fn();
 const requests = {
+  connectDesktopCloudBackup: vi.fn(async () => cloud("new", "old")),
+  deleteDesktopCloudBackup: vi.fn(),
+  disconnectDesktopCloudBackup: vi.fn(async () => noCloud),
   exportDesktopBackup: vi.fn(),
   getDesktopBackupExportSummary: vi.fn(),
+  getDesktopCloudBackupSnapshot: vi.fn(async () => noCloud),
   getDesktopBackupProgressSnapshot: vi.fn(async () => idleDesktopBackupProgressSnapshot),
   importDesktopBackup: vi.fn(),
   onDesktopBackupProgressChanged: vi.fn(() => () => {}),
@@ -51,7 +69,11 @@ beforeEach(async () => {
   backups = new Backups({
     ...requests,
     confirm,
-    dialog: { load: (action, failure) => attempt(action, () => failure), save: attempt },
+    dialog: {
+      load: (action, failure) => attempt(action, () => failure),
+      save: attempt,
+      showError: () => {},
+    },
   });
   backups.open();
   await vi.waitFor(() => expect(backups.store.getState().summary).toBe(summary));
@@ -140,6 +162,68 @@ test("a new preview, or none, forgets the choices for the one before", async () 
     overwriteSlotKeys: [],
     preview: null,
   });
+});
+
+test("backs up to Dropbox, and follows its list of backups", async () => {
+  await backups.handleConnectDropbox();
+  expect(backups.store.getState()).toMatchObject({ selectedCloudBackupPath: "/new" });
+  backups.choose({ exportDestination: "dropbox" });
+  requests.exportDesktopBackup.mockResolvedValueOnce({ cloudBackup: { name: "newest" }, summary });
+  requests.getDesktopCloudBackupSnapshot.mockResolvedValueOnce(cloud("newest", "new", "old"));
+  await backups.handleExport();
+  expect(requests.exportDesktopBackup.mock.calls[0]?.[0]).toMatchObject({
+    destination: { kind: "cloud", providerId: "dropbox" },
+  });
+  expect(backups.store.getState()).toMatchObject({
+    message: "Backup completed. Uploaded newest to Dropbox.",
+    selectedCloudBackupPath: "/new",
+  });
+
+  backups.handleImportSourceChanged("dropbox");
+  await backups.handlePreview();
+  expect(requests.previewDesktopBackup.mock.calls).toEqual([
+    [{ source: { kind: "cloud", providerId: "dropbox", remotePath: "/new" } }],
+  ]);
+  confirm.mockReturnValueOnce(false);
+  await backups.handleDeleteCloudBackup("/new");
+  expect(backups.store.getState().preview).toBe(preview);
+  requests.deleteDesktopCloudBackup.mockResolvedValueOnce(cloud("newest", "old"));
+  await backups.handleDeleteCloudBackup("/new");
+  expect(backups.store.getState()).toMatchObject({
+    message: "Dropbox backup deleted.",
+    preview: null,
+    selectedCloudBackupPath: "/newest",
+  });
+
+  await backups.handlePreview();
+  await backups.handleDisconnectDropbox();
+  expect(backups.store.getState()).toMatchObject({
+    exportDestination: "local",
+    importSource: "local",
+    preview: null,
+    selectedCloudBackupPath: null,
+  });
+});
+
+test("drops the preview of a backup that isn't asked for any more", async () => {
+  await backups.handleConnectDropbox();
+  const looked = backups.handlePreview();
+  backups.handleImportSourceChanged("dropbox");
+  await looked;
+  expect(backups.store.getState()).toMatchObject({ busy: false, message: null, preview: null });
+});
+
+test("says why Dropbox can't be connected where the system keeps no secrets", async () => {
+  requests.connectDesktopCloudBackup.mockRejectedValueOnce(
+    new Error("Secure Dropbox token storage is not available."),
+  );
+  await backups.handleConnectDropbox();
+  expect(backups.store.getState()).toMatchObject({ busy: false, message: null });
+  expect(showError.mock.calls).toEqual([
+    [
+      "Secure token storage is not available on this system, so Dropbox cannot be connected safely.",
+    ],
+  ]);
 });
 
 test("names presets, sizes and steps", () => {

@@ -4,26 +4,39 @@ import type {
   BackupPreview,
   BackupProgressSnapshot,
   BackupSettingsMode,
+  CloudBackupProviderSnapshot,
+  CloudBackupSnapshot,
 } from "@retrovane/shared/backup";
 import { idleDesktopBackupProgressSnapshot } from "@retrovane/shared/backup";
 import type { PlatformId } from "@retrovane/shared/platform";
 import { createStore, type StoreApi } from "zustand/vanilla";
 import type { DesktopServices } from "../services/desktop-services.ts";
 import type { SettingsDialog } from "../settings/settings-dialog.ts";
-import { defaultBackupCategories, formatBackupBytes } from "./backup-texts.ts";
+import {
+  createSettingsErrorMessage,
+  defaultBackupCategories,
+  formatBackupBytes,
+} from "./backup-texts.ts";
+
+export type BackupPlace = "dropbox" | "local";
 
 export interface BackupsState {
   /** What the next export takes. */
   categories: BackupCategories;
+  exportDestination: BackupPlace;
   romScopeMode: "allSystems" | "selectedSystems";
   selectedPlatformIds: readonly string[];
   /** Of the whole library. */
   summary: BackupExportSummary | null;
 
+  importSource: BackupPlace;
+  selectedCloudBackupPath: string | null;
   preview: BackupPreview | null;
   /** Of the preview's conflicts, those whose existing slots give way. */
   overwriteSlotKeys: readonly string[];
   settingsMode: BackupSettingsMode;
+
+  cloudBackupSnapshot: CloudBackupSnapshot | null;
 
   /** Something that was started here still runs. */
   busy: boolean;
@@ -36,16 +49,20 @@ export interface BackupsState {
 interface BackupsDependencies
   extends Pick<
     DesktopServices,
+    | "connectDesktopCloudBackup"
+    | "deleteDesktopCloudBackup"
+    | "disconnectDesktopCloudBackup"
     | "exportDesktopBackup"
     | "getDesktopBackupExportSummary"
     | "getDesktopBackupProgressSnapshot"
+    | "getDesktopCloudBackupSnapshot"
     | "importDesktopBackup"
     | "onDesktopBackupProgressChanged"
     | "previewDesktopBackup"
     | "revealDesktopBackup"
   > {
   confirm(question: string): boolean;
-  dialog: Pick<SettingsDialog, "load" | "save">;
+  dialog: Pick<SettingsDialog, "load" | "save" | "showError">;
   onLibraryChanged(): Promise<void>;
   /** The page holds settings that the next change would write over restored ones. */
   refreshSettings(): Promise<unknown>;
@@ -57,9 +74,17 @@ const noPreview = {
   settingsMode: "merge",
 } as const satisfies Partial<BackupsState>;
 
+const noCloud = {
+  exportDestination: "local",
+  importSource: "local",
+  selectedCloudBackupPath: null,
+} as const satisfies Partial<BackupsState>;
+
 const untouchedPage = {
+  ...noCloud,
   ...noPreview,
   categories: defaultBackupCategories,
+  cloudBackupSnapshot: null,
   lastExportFilePath: null,
   message: null,
   romScopeMode: "allSystems",
@@ -99,6 +124,11 @@ export class Backups {
       const selectedPlatformIds = summary.systems.map(({ platformId }) => platformId);
       if (isOpen) this.store.setState({ selectedPlatformIds, summary });
     }, loadFailure);
+    // Dropbox may take its time.
+    dialog.load(async () => {
+      const snapshot = await this.#dependencies.getDesktopCloudBackupSnapshot();
+      if (isOpen && !this.store.getState().cloudBackupSnapshot) this.#showCloudBackups(snapshot);
+    }, loadFailure);
     return () => {
       isOpen = false;
       unsubscribe();
@@ -107,8 +137,16 @@ export class Backups {
   };
 
   choose = (
-    choice: Partial<Pick<BackupsState, "categories" | "romScopeMode" | "settingsMode">>,
+    choice: Partial<
+      Pick<BackupsState, "categories" | "exportDestination" | "romScopeMode" | "settingsMode">
+    >,
   ): void => this.store.setState(choice);
+
+  handleImportSourceChanged = (importSource: BackupPlace): void =>
+    this.#chooseBackup({ importSource });
+
+  handleSelectedCloudBackupPathChanged = (selectedCloudBackupPath: string): void =>
+    this.#chooseBackup({ selectedCloudBackupPath });
 
   setCategory = (category: keyof BackupCategories, isIncluded: boolean): void =>
     this.store.setState(({ categories }) => ({
@@ -128,10 +166,14 @@ export class Backups {
   handleExport = (): Promise<void> =>
     this.#run("Backup export failed.", async () => {
       this.store.setState({ lastExportFilePath: null });
-      const { categories, romScopeMode, selectedPlatformIds } = this.store.getState();
-      const { filePath, summary } = await this.#dependencies.exportDesktopBackup({
+      const { categories, exportDestination, romScopeMode, selectedPlatformIds } =
+        this.store.getState();
+      const { cloudBackup, filePath, summary } = await this.#dependencies.exportDesktopBackup({
         categories,
-        destination: { kind: "local" },
+        destination:
+          exportDestination === "dropbox"
+            ? { kind: "cloud", providerId: "dropbox" }
+            : { kind: "local" },
         romScope:
           romScopeMode === "allSystems"
             ? { kind: "allSystems" }
@@ -142,17 +184,32 @@ export class Backups {
         lastExportFilePath: filePath,
         message: filePath
           ? `Backup completed. Exported ${summary?.gameCount ?? 0} games (${size}).`
-          : "Backup export canceled.",
+          : cloudBackup
+            ? `Backup completed. Uploaded ${cloudBackup.name} to Dropbox.`
+            : "Backup export canceled.",
       });
+      if (cloudBackup) {
+        const { getDesktopCloudBackupSnapshot } = this.#dependencies;
+        await this.#reload(async () =>
+          this.#showCloudBackups(await getDesktopCloudBackupSnapshot()),
+        );
+      }
       await this.#refreshSummary();
     });
 
-  handlePreview = (): Promise<void> =>
-    this.#run("Backup preview failed.", async () => {
-      const preview = await this.#dependencies.previewDesktopBackup({
-        backupFilePath: null,
-        source: { kind: "local" },
-      });
+  handlePreview = async (): Promise<void> => {
+    const { importSource, selectedCloudBackupPath: remotePath } = this.store.getState();
+    if (importSource === "dropbox" && !remotePath) {
+      this.#dependencies.dialog.showError("Choose a Dropbox backup to preview.");
+      return;
+    }
+    await this.#run("Backup preview failed.", async () => {
+      const preview = await this.#dependencies.previewDesktopBackup(
+        importSource === "dropbox" && remotePath
+          ? { source: { kind: "cloud", providerId: "dropbox", remotePath } }
+          : { backupFilePath: null, source: { kind: "local" } },
+      );
+      if (importSource !== this.store.getState().importSource) return;
       this.store.setState({
         message: preview ? `Previewed ${preview.gameCount} games.` : "Backup selection canceled.",
         overwriteSlotKeys: [],
@@ -160,6 +217,7 @@ export class Backups {
         settingsMode: preview?.settings.included ? "merge" : "skip",
       });
     });
+  };
 
   handleImport = async (): Promise<void> => {
     const { overwriteSlotKeys, preview, settingsMode } = this.store.getState();
@@ -189,6 +247,30 @@ export class Backups {
     });
   };
 
+  handleConnectDropbox = (): Promise<void> =>
+    this.#run("Dropbox could not be connected.", async () => {
+      this.store.setState({ message: "Allow the access in your browser." });
+      const connecting = this.#dependencies.connectDesktopCloudBackup();
+      connecting.catch(() => this.store.setState({ message: null }));
+      this.#showCloudBackups(await connecting);
+      this.store.setState({ message: "Dropbox connected." });
+    });
+
+  handleDisconnectDropbox = (): Promise<void> =>
+    this.#run("Dropbox could not be disconnected.", async () => {
+      this.#showCloudBackups(await this.#dependencies.disconnectDesktopCloudBackup());
+      this.store.setState({ message: "Dropbox disconnected." });
+    });
+
+  handleDeleteCloudBackup = async (remotePath: string): Promise<void> => {
+    const { confirm, deleteDesktopCloudBackup } = this.#dependencies;
+    if (!confirm("Delete this Dropbox backup?")) return;
+    await this.#run("Dropbox backup could not be deleted.", async () => {
+      this.#showCloudBackups(await deleteDesktopCloudBackup(remotePath));
+      this.store.setState({ message: "Dropbox backup deleted.", preview: null });
+    });
+  };
+
   handleRevealLastExport = async (): Promise<void> => {
     const { dialog, revealDesktopBackup } = this.#dependencies;
     const { lastExportFilePath } = this.store.getState();
@@ -198,6 +280,30 @@ export class Backups {
       () => "Backup file could not be revealed.",
     );
   };
+
+  #chooseBackup(choice: Partial<BackupsState>): void {
+    this.store.setState({ ...choice, ...noPreview, message: null });
+    this.#dependencies.dialog.showError(null);
+  }
+
+  /** What was chosen goes with the connection, and the newest backup takes the place of a lost one. */
+  #showCloudBackups(cloudBackupSnapshot: CloudBackupSnapshot): void {
+    const before = this.store.getState();
+    const provider = findDropbox({ cloudBackupSnapshot });
+    if (!provider?.connected) {
+      const wasConnected = findDropbox(before)?.connected;
+      this.store.setState({ cloudBackupSnapshot, ...noCloud, ...(wasConnected && noPreview) });
+      return;
+    }
+    const { importSource, selectedCloudBackupPath } = before;
+    const paths = provider.remoteBackups.map(({ remotePath }) => remotePath);
+    const isThere = selectedCloudBackupPath && paths.includes(selectedCloudBackupPath);
+    this.store.setState({
+      cloudBackupSnapshot,
+      ...(!isThere && { selectedCloudBackupPath: paths[0] ?? null }),
+      ...(!isThere && importSource === "dropbox" && noPreview),
+    });
+  }
 
   #refreshSummary(): Promise<unknown> {
     return this.#reload(async () =>
@@ -213,7 +319,9 @@ export class Backups {
   async #run(failure: string, action: () => Promise<void>): Promise<void> {
     if (this.store.getState().busy) return;
     this.store.setState({ busy: true, message: null });
-    await this.#dependencies.dialog.save(action, () => failure);
+    await this.#dependencies.dialog.save(action, (error) =>
+      createSettingsErrorMessage(failure, error),
+    );
     this.store.setState({ busy: false });
   }
 }
@@ -226,6 +334,12 @@ const mergedSettings = "; restored settings and merged profiles";
 function withMember(list: readonly string[], member: string, isIn: boolean): readonly string[] {
   const others = list.filter((each) => each !== member);
   return isIn ? [...others, member] : others;
+}
+
+export function findDropbox({
+  cloudBackupSnapshot,
+}: Pick<BackupsState, "cloudBackupSnapshot">): CloudBackupProviderSnapshot | undefined {
+  return cloudBackupSnapshot?.providers.find(({ providerId }) => providerId === "dropbox");
 }
 
 export function canExport({
