@@ -1,22 +1,13 @@
-import { chmod, mkdir, readdir, readFile, writeFile } from "node:fs/promises";
+import { readdir, readFile } from "node:fs/promises";
 import path from "node:path";
 import { type LocalServices, startLocalServices } from "@retrovane/local-services";
 import { afterEach, beforeEach, expect, it } from "vitest";
 import { createProfileRoot, RunningApplication, removeFolder } from "../application.ts";
+import { openKeyring, writeTestPrograms } from "./test-programs.ts";
 
 let application: RunningApplication | undefined;
 let profileRoot: string;
 let services: LocalServices;
-
-/** A keyring that answers only once somebody has given its password. */
-const secretTool = `#!/bin/sh
-cd "$(dirname "$0")"
-while [ ! -f opened ]; do sleep 0.1; done
-case $1 in
-  search) [ -f secret ] && echo "secret = $(cat secret)"; exit 0 ;;
-  lookup) cat secret ;;
-  store) cat > secret ;;
-esac`;
 
 beforeEach(async () => {
   profileRoot = await createProfileRoot();
@@ -30,9 +21,8 @@ afterEach(async () => {
 });
 
 async function start(programs: string): Promise<RunningApplication> {
-  const PATH = `${programs}:${process.env.PATH}`;
   application = await RunningApplication.start({
-    environment: { ...services.environment, PATH },
+    environment: { ...services.environment, ...(await writeTestPrograms(programs)) },
     profileRoot,
   });
   return application;
@@ -44,13 +34,9 @@ it.runIf(process.platform === "linux")(
   "opens without waiting for the keyring, registers once, and stays known",
   async () => {
     const programs = path.join(profileRoot, "programs");
-    await mkdir(programs);
-    await writeFile(path.join(programs, "secret-tool"), secretTool);
-    await chmod(path.join(programs, "secret-tool"), 0o755);
-
     const { profileFolder } = await start(programs);
     expect(listAnswered()).toEqual([]);
-    await writeFile(path.join(programs, "opened"), "");
+    await openKeyring(programs);
     await expect.poll(listAnswered).toContain("200 POST /v1/telemetry/events");
     expect(listAnswered().filter((answer) => answer.includes("register"))).toHaveLength(1);
     const userData = path.join(profileFolder, "user-data");

@@ -72,7 +72,7 @@ it("keeps backups in the account of a user who allows it, until that is taken ba
   await expect(cloud.deleteBackup(oldest)).rejects.toThrow("Dropbox backup delete failed: 409");
 
   await cloud.disconnect(dropbox);
-  expect(services.dropboxAccounts.grantCount).toBe(0);
+  expect(services.dropboxAccounts.tokens).toEqual([]);
   expect(await readProvider()).toMatchObject({ connected: false, remoteBackups: [] });
   expect(await readdir(accountFolder())).toEqual(["dropbox-downloads"]);
 });

@@ -50,9 +50,12 @@ export class DropboxAccounts implements LocalService {
     this.#grants = context.createRecord<Grant[]>("dropbox-grants", []);
   }
 
-  /** How many programs may use the account. */
-  get grantCount(): number {
-    return this.#grants.value.length;
+  /** All that opens the account now. */
+  get tokens(): string[] {
+    return this.#grants.value.flatMap(({ accessTokens, refreshToken }) => [
+      refreshToken,
+      ...Object.keys(accessTokens),
+    ]);
   }
 
   requireAccess({ headers }: ReceivedRequest): Grant {

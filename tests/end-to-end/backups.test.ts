@@ -1,0 +1,214 @@
+import { randomBytes } from "node:crypto";
+import { mkdir, mkdtemp, readdir, readFile, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import path from "node:path";
+import { type LocalServices, startLocalServices } from "@retrovane/local-services";
+import type { RunnerLoadRomPayload } from "@retrovane/shared/emulation";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { createProfileRoot, RunningApplication, removeFolder } from "../application.ts";
+import { writeTestGame } from "../fixtures/games/build.ts";
+import { pressA, waitForPicture } from "./game-picture.ts";
+import {
+  chooseGame,
+  chooseOption,
+  closeGame,
+  pressButton,
+  readRunnerCommands,
+  waitForSession,
+  withFakeRunner,
+} from "./playing.ts";
+import { keepScreenshotOfFailure } from "./screenshots.ts";
+import { openKeyring, writeTestPrograms } from "./test-programs.ts";
+
+let application: RunningApplication | undefined;
+let folder: string;
+let profileRoot: string;
+
+beforeEach(async () => {
+  folder = await mkdtemp(path.join(tmpdir(), "retrovane-backups-"));
+  profileRoot = await createProfileRoot();
+});
+
+afterEach(async (context) => {
+  if (application) await keepScreenshotOfFailure(context, application.page);
+  await application?.stop();
+  await Promise.all([removeFolder(profileRoot), removeFolder(folder)]);
+});
+
+async function start(
+  profile: string,
+  environment: Record<string, string> = {},
+): Promise<RunningApplication> {
+  await application?.stop();
+  application = await RunningApplication.start({
+    environment: { RETROVANE_DIALOG_ANSWERS: path.join(folder, "answers.json"), ...environment },
+    profile,
+    profileRoot,
+  });
+  return application;
+}
+
+const answerDialog = (filePath: string) =>
+  writeFile(path.join(folder, "answers.json"), JSON.stringify([[filePath]]));
+
+async function openBackups({ page }: RunningApplication): Promise<void> {
+  await pressButton(page, "Settings");
+  await page.locator('nav[aria-label="Settings"] ::-p-text(Backups)').click();
+}
+
+const waitForMessage = ({ page }: RunningApplication, message: string) =>
+  page.waitForSelector(`[aria-modal="true"] [role="status"]::-p-text(${message})`);
+
+/** A game so large that a backup of it takes a moment. */
+async function addLargeGame(profile: string, byteLength: number): Promise<string> {
+  const id = randomBytes(20).toString("hex");
+  const gamePath = path.join(profileRoot, profile, "user-data", "managed-library", "roms", id);
+  await mkdir(gamePath, { recursive: true });
+  const filePath = path.join(gamePath, "Night Train.gba");
+  await writeFile(filePath, randomBytes(byteLength));
+  return filePath;
+}
+
+/** With the fake runner: what it is told to play. */
+async function loadSea(profile: string, hasAutosave: boolean): Promise<RunnerLoadRomPayload> {
+  const logFilePath = path.join(folder, `${profile}.log`);
+  const { page } = await start(profile, withFakeRunner(`[log ${logFilePath}]`));
+  await chooseGame(page, "Sea");
+  if (hasAutosave) await pressButton(page, "Start Fresh");
+  await waitForSession(page);
+  const commands = await readRunnerCommands(logFilePath);
+  await closeGame(page);
+  return commands.find(({ name }) => name === "loadRom")?.payload as RunnerLoadRomPayload;
+}
+
+test("moves to another computer what was played, and plays on meanwhile", async () => {
+  const discs = [1, 2].map((number) => path.join(folder, `Sea (Disc ${number}).cue`));
+  for (const [index, sheetPath] of discs.entries()) {
+    const track = `Sea ${index}.bin`;
+    await writeFile(sheetPath, `FILE "${track}" BINARY\n  TRACK 01 MODE2/2352\n`);
+    await writeFile(path.join(folder, track), `PLAYSTATION, disc ${index}`);
+  }
+  const importedSourcePaths = [await writeTestGame("game-boy.gb", folder), ...discs];
+  await addLargeGame("old", 300_000_000);
+  const { page: firstPage } = await start("old");
+  await firstPage.evaluate(
+    (paths) => window.retrovaneDesktop.addImportedSourcePaths({ importedSourcePaths: paths }),
+    importedSourcePaths,
+  );
+  const { runtimeDirectoryPaths } = await loadSea("old", false);
+  await mkdir(runtimeDirectoryPaths.saveDirectoryPath, { recursive: true });
+  await writeFile(path.join(runtimeDirectoryPaths.saveDirectoryPath, "card.mcr"), "memory card");
+
+  const { page } = await start("old");
+  await chooseGame(page, "game boy");
+  await waitForPicture(page);
+  await pressA(page);
+  await waitForPicture(page, ({ presses }) => presses === 1);
+  await closeGame(page);
+  await chooseGame(page, "game boy");
+  await pressButton(page, "Start Fresh");
+  await waitForPicture(page, ({ presses }) => presses === 1);
+  const backupPath = path.join(folder, "All.rvbackup");
+  await answerDialog(backupPath);
+  const exported = page.evaluate(async () => {
+    const { summary } = await window.retrovaneDesktop.exportDesktopBackup({
+      categories: {},
+      romScope: { kind: "allSystems" },
+    });
+    return summary?.gameCount;
+  });
+  const readPhase = () =>
+    page.evaluate(
+      async () => (await window.retrovaneDesktop.getDesktopBackupProgressSnapshot()).phase,
+    );
+  await expect.poll(readPhase).toBe("writing");
+  await pressA(page);
+  await waitForPicture(page, ({ presses }) => presses === 2);
+  expect(["writing", "validating"]).toContain(await readPhase());
+  expect(await exported).toBe(4);
+  await closeGame(page);
+
+  const fresh = await start("new");
+  await openBackups(fresh);
+  await answerDialog(backupPath);
+  await pressButton(fresh.page, "Choose");
+  await waitForMessage(fresh, "Previewed 4 games.");
+  await pressButton(fresh.page, "Import");
+  await waitForMessage(fresh, "Imported 4 games; skipped 0 duplicates");
+  await fresh.page.keyboard.press("Escape");
+  await chooseGame(fresh.page, "game boy");
+  await pressButton(fresh.page, "Start Fresh");
+  await waitForPicture(fresh.page, ({ presses }) => presses > 0);
+  await closeGame(fresh.page);
+
+  const sea = await loadSea("new", true);
+  const playlist = sea.source.kind === "file" ? await readFile(sea.source.filePath, "utf8") : "";
+  const sheets = playlist.trim().split("\n");
+  expect(sheets.map((sheetPath) => path.basename(sheetPath))).toEqual(
+    discs.map((sheetPath) => path.basename(sheetPath)),
+  );
+  for (const sheetPath of sheets) await readFile(sheetPath);
+  const { saveDirectoryPath } = sea.runtimeDirectoryPaths;
+  expect(await readFile(path.join(saveDirectoryPath, "card.mcr"), "utf8")).toBe("memory card");
+});
+
+test.runIf(process.platform === "linux")(
+  "backs up to Dropbox and brings it back, with no token to be read on the disk",
+  async () => {
+    const services = await startLocalServices();
+    const programs = path.join(folder, "programs");
+    const environment = { ...services.environment, ...(await writeTestPrograms(programs)) };
+    await openKeyring(programs);
+    const gamePath = await addLargeGame("old", 130 * 1024 * 1024);
+    const first = await start("old", environment);
+    try {
+      await openBackups(first);
+      await pressButton(first.page, "Connect");
+      await waitForMessage(first, "Dropbox connected.");
+      await expectNoTokenOnDisk(services);
+      await pressButton(first.page, "Library Archive");
+      await chooseOption(first.page, "Export to", "Dropbox");
+      await pressButton(first.page, "Export");
+      await waitForMessage(first, "Backup completed. Uploaded Retrovane Backup");
+      await expectNoTokenOnDisk(services);
+
+      const second = await start("old", environment);
+      await second.page.evaluate(async () => {
+        const [game] = (await window.retrovaneDesktop.getLibrarySnapshot()).libraryGames;
+        await window.retrovaneDesktop.deleteLibraryGame({ libraryGameId: game?.id ?? "" });
+      });
+      await openBackups(second);
+      await chooseOption(second.page, "Import from", "Dropbox");
+      await pressButton(second.page, "Preview");
+      await waitForMessage(second, "Previewed 1 games.");
+      await pressButton(second.page, "Import");
+      await waitForMessage(second, "Imported 1 games; skipped 0 duplicates");
+      expect((await readFile(gamePath)).length).toBe(130 * 1024 * 1024);
+
+      const tokens = await expectNoTokenOnDisk(services);
+      await pressButton(second.page, "Disconnect");
+      await waitForMessage(second, "Dropbox disconnected.");
+      expect(services.dropboxAccounts.tokens).toEqual([]);
+      await expectNotOnDisk(tokens);
+    } finally {
+      await application?.stop();
+      await services.stop();
+    }
+  },
+);
+
+async function expectNoTokenOnDisk({ dropboxAccounts }: LocalServices): Promise<string[]> {
+  const { tokens } = dropboxAccounts;
+  expect(tokens.length).toBeGreaterThan(1);
+  await expectNotOnDisk(tokens);
+  return tokens;
+}
+
+async function expectNotOnDisk(texts: string[]): Promise<void> {
+  const entries = await readdir(profileRoot, { recursive: true, withFileTypes: true });
+  for (const entry of entries.filter((each) => each.isFile())) {
+    const filePath = path.join(entry.parentPath, entry.name);
+    const content = await readFile(filePath).catch(() => Buffer.alloc(0));
+    expect(texts.filter((text) => content.includes(text)).map(() => filePath)).toEqual([]);
+  }
+}
