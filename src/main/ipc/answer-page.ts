@@ -21,9 +21,7 @@ import { createWindowHandlers } from "./window-handlers.ts";
 
 /** Answers everything that the page may ask; a family without its answers doesn't compile. */
 export function answerPage(services: DesktopServices): void {
-  const handlers: {
-    [Family in DesktopIpcFamily]: PageRequestHandlers<Family>;
-  } = {
+  const handlers: { [Family in DesktopIpcFamily]: PageRequestHandlers<Family> } = {
     crashReporting: createCrashReportingHandlers(),
     ...createAccountHandlers(services),
     ...createBackupHandlers(services),
