@@ -81,27 +81,32 @@ it("recognises a missing game once it was added to the library", async () => {
 });
 
 it("lends a ROM to whoever lacks it, and tries again at most twice", async () => {
-  const { change, join } = await startScriptedLobby();
+  const { change, coordinator, join } = await startScriptedLobby();
   const connection = await join();
-  const count = () => listRequests(connection, "requestRomTransfer").length;
-  const settle = async () => {
-    await new Promise((resolve) => setTimeout(resolve, 20));
-    return count();
+  let step = 0;
+  /** Once all that was changed has had its effect. */
+  const countRequests = async () => {
+    step += 1;
+    change({ status: `step ${step}` });
+    await waitUntil(() => coordinator.getSnapshot().lobby?.status === `step ${step}`);
+    coordinator.refreshVoiceToken();
+    await waitUntil(() => listRequests(connection, "refreshVoiceToken").length === step);
+    return listRequests(connection, "requestRomTransfer").length;
   };
   const away = [createPlayer(0), createPlayer(1, { connected: false })];
   change({ players: away, selectedGame: propose("1"), ...say("missingRom") });
-  expect(await settle()).toBe(0);
+  expect(await countRequests()).toBe(0);
   change({ players: [createPlayer(0), createPlayer(1)] });
   change(say("missingRom"));
   change(say("missingRom", "an earlier one"));
-  expect(await settle()).toBe(1);
+  expect(await countRequests()).toBe(1);
   for (const expected of [2, 3, 3]) {
     change(say("unknown"));
     change(say("missingRom"));
-    expect(await settle()).toBe(expected);
+    expect(await countRequests()).toBe(expected);
   }
   change({ selectedGame: propose("2", { isLendable: false }), ...say("missingRom", "2") });
-  expect(await settle()).toBe(3);
+  expect(await countRequests()).toBe(3);
 });
 
 it("says why a ROM didn't arrive, so that the host can try again", async () => {
