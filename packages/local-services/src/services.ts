@@ -1,5 +1,7 @@
 import { Feedback } from "./desktop-api/feedback.ts";
 import { GamerTags } from "./desktop-api/gamer-tags.ts";
+import { Invites } from "./desktop-api/invites.ts";
+import { Presence } from "./desktop-api/presence.ts";
 import { Telemetry } from "./desktop-api/telemetry.ts";
 import { Updates } from "./desktop-api/updates.ts";
 import { DropboxAccounts } from "./dropbox/dropbox-accounts.ts";
@@ -10,24 +12,31 @@ import { ServiceCallers } from "./installations/service-callers.ts";
 import { Cheats } from "./library/cheats.ts";
 import { Metadata } from "./library/metadata.ts";
 import { FileRelay } from "./netplay/file-relay.ts";
+import { Lobbies } from "./netplay/lobbies.ts";
 import { NetplayRelay } from "./netplay/relay.ts";
+import { RelaySwitches } from "./netplay/relay-switches.ts";
 
 /** Every online service that the application speaks to. */
 export function createServices(context: ServiceContext) {
   const installations = new Installations(context);
   const serviceCallers = new ServiceCallers(context);
+  const gamerTags = new GamerTags(context, installations);
   const fileRelay = new FileRelay();
   const dropboxAccounts = new DropboxAccounts(context);
+  const relaySwitches = new RelaySwitches();
   return {
     cheats: new Cheats(installations, serviceCallers),
     dropboxAccounts,
     dropboxFiles: new DropboxFiles(context, dropboxAccounts),
     feedback: new Feedback(context, installations),
     fileRelay,
-    gamerTags: new GamerTags(context, installations),
+    gamerTags,
     installations,
+    invites: new Invites(context, installations),
+    lobbies: new Lobbies(installations, fileRelay, relaySwitches),
     metadata: new Metadata(context, installations, serviceCallers),
-    relay: new NetplayRelay(installations, fileRelay),
+    presence: new Presence(installations, gamerTags),
+    relay: new NetplayRelay(installations, fileRelay, relaySwitches),
     serviceCallers,
     telemetry: new Telemetry(installations, serviceCallers),
     updates: new Updates(context, installations),

@@ -51,6 +51,10 @@ export class GamerTags implements LocalService {
     this.#record = context.createRecord<Record<string, StoredTag>>("gamer-tags", {});
   }
 
+  find(installationId: string): string | undefined {
+    return this.#record.value[installationId]?.gamerTag;
+  }
+
   /** By a player who isn't here. */
   claimForSomebodyElse(gamerTag: string): void {
     const updatedAt = new Date(this.context.clock.now()).toISOString();

@@ -1,4 +1,4 @@
-import { createHash, randomBytes, randomUUID } from "node:crypto";
+import { createHash, randomUUID } from "node:crypto";
 import {
   createFileRelayChunkPlan,
   type FileRelayTransferGrant,
@@ -7,6 +7,7 @@ import {
 } from "@retrovane/file-relay-sdk";
 import { type ReceivedRequest, Refusal } from "../frame/received-request.ts";
 import { type LocalService, Reply } from "../frame/service.ts";
+import { createToken } from "./place.ts";
 
 const chunkSizeBytes = 1024 * 1024;
 const unusedMs = 5 * 60_000;
@@ -138,8 +139,4 @@ export class Transfer {
       throw new Refusal(400, String(error));
     }
   }
-}
-
-function createToken(): string {
-  return randomBytes(24).toString("base64url");
 }

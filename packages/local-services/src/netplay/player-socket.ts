@@ -33,6 +33,11 @@ export class PlayerSocket {
     this.#pieces = [];
   }
 
+  /** Ends this player's game, or fails what waits in the lobby. */
+  refuse(message: string): void {
+    this.send(JSON.stringify({ code: "refused", message, type: "error" }));
+  }
+
   measure(): void {
     this.socket.ping(String(performance.now()));
   }

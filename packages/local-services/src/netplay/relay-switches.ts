@@ -8,5 +8,7 @@ export class RelaySwitches {
   longestSilenceMs = 15_000;
   /** A player who was cut off has so long to return. */
   placeKeptMs = 2 * 60_000;
+  /** A lobby in which so long nobody does anything is closed. */
+  lobbyUnusedMs = 30 * 60_000;
   readonly stateDamage = new StateDamage();
 }

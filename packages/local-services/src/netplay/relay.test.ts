@@ -1,4 +1,3 @@
-import { NetplayRestClient } from "@retrovane/netplay-sdk";
 import type { NetplaySessionDescriptor } from "@retrovane/shared/netplay";
 import { beforeEach, expect, onTestFinished, test } from "vitest";
 import { type LocalServices, startLocalServices } from "../index.ts";
@@ -15,7 +14,9 @@ beforeEach(async () => {
   onTestFinished(() => services.stop());
   const register = () => new SignedInstallation().register(services.address);
   [hostInstallation, guestInstallation] = await Promise.all([register(), register()]);
-  const { room } = await createClient().createRoom({ desktopProtocolVersion: 4, session });
+  const { room } = await hostInstallation
+    .createRestClient(services.address)
+    .createRoom({ desktopProtocolVersion: 4, session });
   inviteCode = room.inviteCode;
   expect(room).toMatchObject({ pause: null, status: "waitingForGuest" });
 });
@@ -27,21 +28,6 @@ const session: NetplaySessionDescriptor = {
   hostAppVersion: "1.0.0",
   voice: null,
 };
-
-function createClient(): NetplayRestClient {
-  const transport = {
-    execute: async (request: {
-      body?: string;
-      headers: Record<string, string>;
-      method: string;
-      pathAndQuery: string;
-    }) => {
-      const reply = await fetch(`${services.address}${request.pathAndQuery}`, request);
-      return { body: await reply.text(), statusCode: reply.status };
-    },
-  };
-  return new NetplayRestClient(transport, hostInstallation);
-}
 
 type Options = Partial<ConstructorParameters<typeof ScriptedPlayer>[0]>;
 

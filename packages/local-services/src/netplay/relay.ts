@@ -5,19 +5,18 @@ import {
 } from "@retrovane/netplay-sdk";
 import type { NetplaySessionDescriptor } from "@retrovane/shared/netplay";
 import * as v from "valibot";
-import type { RawData, WebSocket } from "ws";
+import type { WebSocket } from "ws";
 import { type ReceivedRequest, Refusal } from "../frame/received-request.ts";
 import type { LocalService } from "../frame/service.ts";
 import type { Installations } from "../installations/installations.ts";
-import { type RoomClientMessage, roomClientMessage } from "./client-messages.ts";
+import { roomClientMessage } from "./client-messages.ts";
 import type { FileRelay } from "./file-relay.ts";
-import { InvitedGroups } from "./invite-codes.ts";
+import { InvitedGroups } from "./invited-groups.ts";
 import { PlayerSocket } from "./player-socket.ts";
-import { RelaySwitches } from "./relay-switches.ts";
+import { readMessage } from "./read-message.ts";
+import type { RelaySwitches } from "./relay-switches.ts";
 import { Room } from "./room.ts";
 import type { RoomPlace, RoomPlayer } from "./room-place.ts";
-
-const checkIntervalMs = 500;
 
 const newRoom = v.object({
   desktopProtocolVersion: v.literal(netplayProtocolVersion),
@@ -30,9 +29,7 @@ const newRoom = v.object({
 
 /** Lets two players play one game together. */
 export class NetplayRelay implements LocalService {
-  readonly switches = new RelaySwitches();
   readonly #rooms = new InvitedGroups<Room>();
-  #checks: NodeJS.Timeout | undefined;
 
   readonly routes = {
     "GET /v1/rooms/:code/status": (request: ReceivedRequest) => {
@@ -46,7 +43,6 @@ export class NetplayRelay implements LocalService {
       const session = readDescriptor(request);
       const create = (code: string) =>
         new Room(code, session, creator, this.fileRelay, this.switches);
-      this.#checks ??= setInterval(() => this.#checkLines(), checkIntervalMs).unref();
       return { room: this.#rooms.add(create).view };
     },
   };
@@ -70,6 +66,7 @@ export class NetplayRelay implements LocalService {
   constructor(
     private readonly installations: Installations,
     private readonly fileRelay: FileRelay,
+    readonly switches: RelaySwitches,
   ) {}
 
   #identify(request: ReceivedRequest): RoomPlayer {
@@ -84,22 +81,22 @@ export class NetplayRelay implements LocalService {
     const control = new PlayerSocket(socket);
     const room = this.#rooms.find(query.get("inviteCode") ?? "");
     if (!room) {
-      refuse(control, "This room is closed.");
+      control.refuse("This room is closed.");
       return;
     }
     const [resumeToken, role] = [query.get("resumeToken"), query.get("role") ?? ""];
     const place = room.findPlace({ player, resumeToken, role });
     if (typeof place === "string") {
-      refuse(control, place);
+      control.refuse(place);
       return;
     }
     room.enter(place, player, control);
     socket.on("message", (data) => {
       if (place.control !== control) return;
       place.lastSeenAt = performance.now();
-      const message = readMessage(data);
+      const message = readMessage(roomClientMessage, data);
       if (message) room.handle(place, message);
-      else refuse(control, "The relay doesn't understand this version of Retrovane.");
+      else control.refuse("The relay doesn't understand this version of Retrovane.");
     });
     socket.on("close", (code, reason) => room.controlClosed(place, control, code, String(reason)));
   }
@@ -119,21 +116,6 @@ export class NetplayRelay implements LocalService {
     socket.on("close", () => room.inputClosed(place, input));
     room.enterInput(place, input);
   }
-
-  #checkLines(): void {
-    for (const room of this.#rooms.all) {
-      room.checkLines(performance.now());
-      if (room.isEmpty) this.#rooms.remove(room);
-    }
-    if (this.#rooms.all.length > 0) return;
-    clearInterval(this.#checks);
-    this.#checks = undefined;
-  }
-}
-
-/** Ends the game of this player. */
-function refuse(control: PlayerSocket, message: string): void {
-  control.send(JSON.stringify({ code: "refused", message, type: "error" }));
 }
 
 function readDescriptor(request: ReceivedRequest): NetplaySessionDescriptor {
@@ -144,12 +126,4 @@ function readDescriptor(request: ReceivedRequest): NetplaySessionDescriptor {
     throw new Refusal(400, error instanceof Error ? error.message : String(error));
   }
   return session;
-}
-
-function readMessage(data: RawData): RoomClientMessage | null {
-  try {
-    return v.parse(roomClientMessage, JSON.parse(String(data)));
-  } catch {
-    return null;
-  }
 }

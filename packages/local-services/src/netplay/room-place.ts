@@ -1,5 +1,5 @@
-import { randomBytes } from "node:crypto";
 import type { NetplayRoomPlayer } from "@retrovane/shared/netplay";
+import { createToken, Place } from "./place.ts";
 import type { PlayerSocket } from "./player-socket.ts";
 
 /** Who takes a place, and how. */
@@ -10,21 +10,11 @@ export interface RoomPlayer {
   supportsStateFileRelay: boolean;
 }
 
-/** One player's place in a room. It stays for a while when the line breaks. */
-export class RoomPlace {
+export class RoomPlace extends Place<RoomPlayer> {
   control: PlayerSocket | null = null;
   input: PlayerSocket | null = null;
   inputSocketToken = "";
-  /** Stays the same for as long as the player has the place. */
-  resumeToken = "";
-  player: RoomPlayer | null = null;
-  lastSeenAt = 0;
   runtimeState = "disconnected";
-
-  constructor(
-    readonly index: number,
-    readonly role: "host" | "guest",
-  ) {}
 
   get isHere(): boolean {
     return this.control !== null && this.input !== null;
@@ -45,12 +35,6 @@ export class RoomPlace {
     };
   }
 
-  keepFor(player: RoomPlayer): void {
-    if (!this.player) this.resumeToken = createToken();
-    this.player = player;
-    this.lastSeenAt = performance.now();
-  }
-
   /** What the sockets that it replaces say from now on means nothing. */
   enter(player: RoomPlayer, control: PlayerSocket): void {
     this.disconnect("replaced");
@@ -69,13 +53,8 @@ export class RoomPlace {
 
   leave(): void {
     this.disconnect("left");
-    this.player = null;
-    this.resumeToken = "";
+    this.giveUp();
     this.inputSocketToken = "";
     this.runtimeState = "disconnected";
   }
-}
-
-function createToken(): string {
-  return randomBytes(24).toString("base64url");
 }

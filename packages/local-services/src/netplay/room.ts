@@ -7,6 +7,7 @@ import type {
 } from "@retrovane/shared/netplay";
 import type { RoomClientMessage } from "./client-messages.ts";
 import type { FileRelay } from "./file-relay.ts";
+import { findByToken } from "./place.ts";
 import { type Announcement, PlaySession, type SessionRoom } from "./play-session.ts";
 import type { PlayerSocket } from "./player-socket.ts";
 import type { RelaySwitches } from "./relay-switches.ts";
@@ -79,8 +80,7 @@ export class Room implements SessionRoom {
   /** The place that a player may take, or why there is none. */
   findPlace({ player, resumeToken, role }: RoomJoin): RoomPlace | string {
     if (resumeToken !== null) {
-      const own = this.places.find((place) => place.player && place.resumeToken === resumeToken);
-      return own ?? "Your place in this room has been given up.";
+      return findByToken(this.places, resumeToken) ?? "Your place in this room has been given up.";
     }
     const place = this.places.find((candidate) => candidate.role === role);
     const isFree = place?.player === null && place.role === "guest";
@@ -154,7 +154,6 @@ export class Room implements SessionRoom {
     this.announce({ playerIndex: place.index, type: "playerExited" });
   }
 
-  /** Called regularly. */
   checkLines(now: number): void {
     for (const place of this.places) {
       if (!place.player) continue;

@@ -1,5 +1,9 @@
 import { createHash, generateKeyPairSync, randomBytes, randomUUID, sign } from "node:crypto";
-import type { NetplayAuthHeadersProvider } from "@retrovane/netplay-sdk";
+import {
+  type NetplayAuthHeadersProvider,
+  NetplayRestClient,
+  type NetplayRestRequest,
+} from "@retrovane/netplay-sdk";
 
 /** An installation that has registered, as every request and socket of an application belongs to one. */
 export class SignedInstallation implements NetplayAuthHeadersProvider {
@@ -25,6 +29,14 @@ export class SignedInstallation implements NetplayAuthHeadersProvider {
     });
     ({ accessToken: this.#accessToken } = (await reply.json()) as { accessToken: string });
     return this;
+  }
+
+  createRestClient(address: string): NetplayRestClient {
+    const execute = async ({ pathAndQuery, ...request }: NetplayRestRequest) => {
+      const reply = await fetch(`${address}${pathAndQuery}`, request);
+      return { body: await reply.text(), statusCode: reply.status };
+    };
+    return new NetplayRestClient({ execute }, this);
   }
 
   async headersFor(method: string, pathAndQuery: string, body: string | null) {

@@ -1,16 +1,26 @@
 import { randomInt } from "node:crypto";
 
+const checkIntervalMs = 500;
+
 /** Without those that are easily mistaken for each other. */
 const letters = "ABCDEFGHJKLMNPQRSTUVWXYZ23456789";
 
-export function createInviteCode(): string {
+function createInviteCode(): string {
   const code = Array.from({ length: 6 }, () => letters[randomInt(letters.length)]).join("");
   return `${code.slice(0, 4)}-${code.slice(4)}`;
 }
 
-/** Rooms or lobbies by their code, which players may write without its dash. */
-export class InvitedGroups<Group extends { readonly inviteCode: string }> {
+interface InvitedGroup {
+  readonly inviteCode: string;
+  readonly isEmpty: boolean;
+  /** Called regularly. */
+  checkLines(now: number): void;
+}
+
+/** Rooms or lobbies by their code, which players may write without its dash, until all have left. */
+export class InvitedGroups<Group extends InvitedGroup> {
   readonly #groups = new Map<string, Group>();
+  #checks: NodeJS.Timeout | undefined;
 
   /** `create` gets a code that no other group has. */
   add(create: (inviteCode: string) => Group): Group {
@@ -18,6 +28,7 @@ export class InvitedGroups<Group extends { readonly inviteCode: string }> {
     while (this.find(inviteCode)) inviteCode = createInviteCode();
     const group = create(inviteCode);
     this.#groups.set(toKey(inviteCode), group);
+    this.#checks ??= setInterval(() => this.#check(), checkIntervalMs).unref();
     return group;
   }
 
@@ -25,12 +36,18 @@ export class InvitedGroups<Group extends { readonly inviteCode: string }> {
     return this.#groups.get(toKey(inviteCode));
   }
 
-  remove({ inviteCode }: Group): void {
-    this.#groups.delete(toKey(inviteCode));
-  }
-
   get all(): Group[] {
     return [...this.#groups.values()];
+  }
+
+  #check(): void {
+    for (const group of this.all) {
+      group.checkLines(performance.now());
+      if (group.isEmpty) this.#groups.delete(toKey(group.inviteCode));
+    }
+    if (this.#groups.size > 0) return;
+    clearInterval(this.#checks);
+    this.#checks = undefined;
   }
 }
 
