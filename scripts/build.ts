@@ -10,7 +10,7 @@ const root = path.dirname(import.meta.dirname);
 const outputDirectory = path.join(root, "dist");
 
 /** Programs inside these packages are found beside their code, so they stay where npm put them. */
-const unbundledPackages = ["7zip-bin", "koffi"];
+const unbundledPackages = ["7zip-bin", "koffi", "sharp"];
 
 export async function buildApplication(
   shell: DesktopShell = hasElectron() ? "electron" : "chromium",

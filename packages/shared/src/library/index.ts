@@ -1,3 +1,4 @@
+export * from "./cover-copies.ts";
 export * from "./disc-sets.ts";
 export * from "./game-metadata.ts";
 export * from "./genres.ts";

@@ -1,5 +1,6 @@
 import path from "node:path";
 import { createTestFolder, writeFiles } from "@retrovane/node-kit/testing/test-files";
+import { createCoverSourceSet } from "@retrovane/shared/library";
 import { app, protocol } from "electron";
 import { beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
@@ -106,6 +107,24 @@ it.each([
   const response = await answer(url);
   expect([response.status, response.headers.get("Content-Type")]).toEqual([200, contentType]);
   expect(await response.text()).toBe(content);
+});
+
+it("gives cards a small copy of a cover, and the whole of one that can't be made small", async () => {
+  const { default: sharp } = await import("sharp");
+  const folder = path.join(app.getPath("userData"), "managed-library", "artwork");
+  const size = { height: 800, width: 600 };
+  await sharp({ create: { ...size, background: "red", channels: 3 } }).toFile(`${folder}/big.png`);
+  const addresses =
+    createCoverSourceSet(createDesktopArtworkAssetUrl("big.png"))?.split(", ") ?? [];
+  const widths = addresses.map(async (address) => {
+    const response = await answer(address.split(" ")[0] ?? "");
+    expect(response.headers.get("Content-Type")).toBe("image/webp");
+    return (await sharp(await response.arrayBuffer()).metadata()).width;
+  });
+  expect(await Promise.all(widths)).toEqual([200, 400]);
+
+  const broken = await answer(`${createDesktopArtworkAssetUrl("cover.PNG")}?width=200`);
+  expect(await broken.text()).toBe("artwork/cover.PNG");
 });
 
 it.each([

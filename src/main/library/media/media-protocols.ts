@@ -4,7 +4,9 @@ import path from "node:path";
 import { Readable } from "node:stream";
 import type { ReadableStream } from "node:stream/web";
 import { desktopNetplaySaveStateSessionKey } from "@retrovane/shared/emulation";
+import { readCoverCopyWidth } from "@retrovane/shared/library";
 import { type CustomScheme, protocol } from "electron";
+import { findCoverCopy } from "../artwork/cover-copies.ts";
 import { findFile } from "../find-file.ts";
 import type { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
 import { isSafePathSegment } from "../managed/path-segments.ts";
@@ -50,9 +52,12 @@ export function registerDesktopProtocolSchemes(): void {
 }
 
 export function registerDesktopArtworkProtocol(paths: Paths): void {
-  serveImages(desktopArtworkProtocolScheme, (url) => {
+  serveImages(desktopArtworkProtocolScheme, async (url) => {
     const relativePath = normalizeRelativeArtworkPath(url);
-    return relativePath && path.join(paths.getPaths().artworkDirectoryPath, relativePath);
+    if (!relativePath) return null;
+    const coverPath = path.join(paths.getPaths().artworkDirectoryPath, relativePath);
+    const width = readCoverCopyWidth(url.href);
+    return width === undefined ? coverPath : findCoverCopy(coverPath, width);
   });
 }
 
@@ -126,9 +131,12 @@ async function answerWithFile(
   return new Response(body, { status: range ? 206 : 200, headers });
 }
 
-function serveImages(scheme: string, resolveFilePath: (url: URL) => string | null): void {
+function serveImages(
+  scheme: string,
+  resolveFilePath: (url: URL) => string | null | Promise<string | null>,
+): void {
   protocol.handle(scheme, async (request) => {
-    const filePath = resolveFilePath(new URL(request.url));
+    const filePath = await resolveFilePath(new URL(request.url));
     const bytes = filePath === null ? null : await readFile(filePath).catch(() => null);
     if (!filePath || !bytes) return notFound();
     const extension = path.extname(filePath).toLowerCase();

@@ -1,5 +1,6 @@
+import type { LibraryGame } from "@retrovane/shared/library";
 import { HardDrive } from "lucide-react";
-import { memo, useDeferredValue, useLayoutEffect, useRef } from "react";
+import { memo, useLayoutEffect, useRef } from "react";
 import { useStore } from "zustand";
 import { Button, Content, EmptyState, SectionLabel } from "../../ui-kit/index.ts";
 import { useApplication } from "../root/ApplicationContext.ts";
@@ -9,6 +10,7 @@ import { LibraryGameGallery } from "./LibraryGameGallery.tsx";
 import { LibraryGameList } from "./LibraryGameList.tsx";
 import { LibraryImportPanel } from "./LibraryImportPanel.tsx";
 import styles from "./library.module.css";
+import { useAfterInput } from "./useAfterInput.ts";
 import { selectLibraryGames, useDesktopHomeModel } from "./useDesktopHomeModel.ts";
 
 export function LibraryBrowserPanel() {
@@ -25,11 +27,8 @@ function LibraryGames() {
   const { library } = useApplication();
   const viewMode = useStore(library.store, (state) => state.viewMode);
   const selectedCount = useStore(library.store, (state) => state.selectedPlatformIds.length);
-  const shownGames = useStore(library.store, (state) => state.filteredLibraryGames);
-  const choice = useStore(library.store, describeChoice);
-  // The search box and the filters answer first; then the games are drawn.
-  const games = useDeferredValue(shownGames);
-  const ref = useStartForEach(useDeferredValue(choice));
+  const games = useAfterInput(useStore(library.store, (state) => state.filteredLibraryGames));
+  const ref = useStartForEach(games, describeChoice(library.store.getState()));
   const Games = viewMode === "gallery" ? Gallery : List;
   return (
     <div ref={ref}>
@@ -55,17 +54,18 @@ function describeChoice(state: LibraryGameFilters): string {
 }
 
 /** Whoever has scrolled down sees the first of the games that another choice shows. */
-function useStartForEach(choice: string) {
+function useStartForEach(games: readonly LibraryGame[], choice: string) {
   const ref = useRef<HTMLDivElement>(null);
   const shownChoice = useRef(choice);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a choice shows once its games do
   useLayoutEffect(() => {
-    const games = ref.current;
-    const scroller = games?.parentElement;
+    const list = ref.current;
+    const scroller = list?.parentElement;
     if (!scroller || choice === shownChoice.current) return;
     shownChoice.current = choice;
-    const top = games.getBoundingClientRect().top - scroller.getBoundingClientRect().top;
+    const top = list.getBoundingClientRect().top - scroller.getBoundingClientRect().top;
     if (top < 0) scroller.scrollTop += top;
-  }, [choice]);
+  }, [games]);
   return ref;
 }
 

@@ -8,29 +8,17 @@ import { useApplication } from "../root/ApplicationContext.ts";
 import { LibraryGameBadge } from "./LibraryGameBadge.tsx";
 import { LibraryGameCoverArt } from "./LibraryGameCoverArt.tsx";
 import { LibraryGameTitle } from "./LibraryGameTitle.tsx";
-import { getArtBackground, getPlatformLabel, isNotPlayed } from "./library-game-presentation.ts";
+import { getArtBackground, isNotPlayed } from "./library-game-presentation.ts";
 import styles from "./library-games.module.css";
 import { RomCardActionsMenu } from "./RomCardActionsMenu.tsx";
-import { usePlatformLabels } from "./useDesktopHomeModel.ts";
 import { useHoverTooltip } from "./useHoverTooltip.ts";
+import { type DrawnGameProps, useLazyGames } from "./useLazyGames.tsx";
 
 export function LibraryGameGallery({ games }: { games: readonly LibraryGame[] }) {
-  const platformLabels = usePlatformLabels();
-  return (
-    <Gallery className={styles.gallery}>
-      {games.map((game) => (
-        <GameCard
-          key={game.id}
-          game={game}
-          platformLabel={getPlatformLabel(game, platformLabels)}
-        />
-      ))}
-    </Gallery>
-  );
+  return <Gallery className={styles.gallery} lazyItems={useLazyGames(games, GameCard)} />;
 }
 
-const GameCard = memo(function GameCard(props: { game: LibraryGame; platformLabel: string }) {
-  const { game, platformLabel } = props;
+const GameCard = memo(function GameCard({ game, platformLabel }: DrawnGameProps) {
   const { libraryView } = useApplication();
   const isPointedAt = useStore(
     libraryView.store,

@@ -9,17 +9,15 @@ import {
   createGenreSummary,
   createLibraryGameGenreLabels,
   getArtBackground,
-  getPlatformLabel,
   getSourceKindLabel,
   getSourceLabel,
 } from "./library-game-presentation.ts";
 import styles from "./library-games.module.css";
 import { RomCardActionsMenu } from "./RomCardActionsMenu.tsx";
-import { usePlatformLabels } from "./useDesktopHomeModel.ts";
 import { useHoverTooltip } from "./useHoverTooltip.ts";
+import { type DrawnGameProps, useLazyGames } from "./useLazyGames.tsx";
 
 export function LibraryGameList({ games }: { games: readonly LibraryGame[] }) {
-  const platformLabels = usePlatformLabels();
   return (
     <div>
       <ListHead>
@@ -30,24 +28,15 @@ export function LibraryGameList({ games }: { games: readonly LibraryGame[] }) {
         <ListHeadCell width={86}>SOURCE</ListHeadCell>
         <ListHeadCell width={38} />
       </ListHead>
-      <ListView className={styles.list}>
-        {games.map((game) => (
-          <LibraryGameListRow
-            key={game.id}
-            game={game}
-            platformLabel={getPlatformLabel(game, platformLabels)}
-          />
-        ))}
-      </ListView>
+      <ListView className={styles.list} lazyItems={useLazyGames(games, LibraryGameListRow)} />
     </div>
   );
 }
 
-const LibraryGameListRow = memo(function LibraryGameListRow(props: {
-  game: LibraryGame;
-  platformLabel: string;
-}) {
-  const { game, platformLabel } = props;
+const LibraryGameListRow = memo(function LibraryGameListRow({
+  game,
+  platformLabel,
+}: DrawnGameProps) {
   const { libraryView } = useApplication();
   const isPointedAt = useStore(
     libraryView.store,

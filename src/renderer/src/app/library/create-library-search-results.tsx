@@ -1,7 +1,11 @@
 import type { LibraryGame } from "@retrovane/shared/library";
 import type { SearchResult } from "../../ui-kit/index.ts";
 import { PlatformIcon } from "../platform-icons/PlatformIcon.tsx";
-import { normaliseQuery, readWrittenDescription } from "./filter-library-games.ts";
+import {
+  createSearchTextReader,
+  normaliseQuery,
+  readWrittenDescription,
+} from "./filter-library-games.ts";
 import {
   getPlatformLabel,
   getSourceKindLabel,
@@ -28,12 +32,18 @@ export function createLibrarySearchResults(
   });
 }
 
+const readSearchText = createSearchTextReader((game) => [
+  game.title,
+  game.fileName,
+  readWrittenDescription(game),
+  game.systemId,
+]);
+
 function findGames(libraryGames: readonly LibraryGame[], query: string): LibraryGame[] {
   const found: LibraryGame[] = [];
   for (const game of libraryGames) {
     if (found.length === mostResults) break;
-    const texts = [game.title, game.fileName, readWrittenDescription(game), game.systemId];
-    if (texts.join(" ").toLowerCase().includes(query)) found.push(game);
+    if (readSearchText(game).includes(query)) found.push(game);
   }
   return found;
 }

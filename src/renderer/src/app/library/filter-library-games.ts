@@ -18,19 +18,11 @@ export function createLibraryGameFilter(
   libraryGames: readonly LibraryGame[],
 ): (filters: LibraryGameFilters) => readonly LibraryGame[] {
   const sorted = new Map<LibrarySortKey, readonly LibraryGame[]>();
-  const searchTexts = new Map<LibraryGame, string>();
-
   const sort = (sortKey: LibrarySortKey) => {
     const games = sorted.get(sortKey) ?? libraryGames.toSorted(comparisons[sortKey]);
     sorted.set(sortKey, games);
     return games;
   };
-  const readSearchText = (game: LibraryGame) => {
-    const text = searchTexts.get(game) ?? createSearchText(game);
-    searchTexts.set(game, text);
-    return text;
-  };
-
   return (filters) => {
     const { activeNavigationFilterId, selectedGenreIds, selectedPlatformIds, sortKey } = filters;
     const query = normaliseQuery(filters.searchQuery);
@@ -54,11 +46,24 @@ export function readWrittenDescription({ description }: Pick<LibraryGame, "descr
   return /^Managed from .*\.$/.test(description) ? "" : description;
 }
 
-function createSearchText(game: LibraryGame): string {
-  const { fileName, genreTags, systemId, title } = game;
-  return [title, readWrittenDescription(game), fileName, systemId, ...genreTags]
-    .join(" ")
-    .toLowerCase();
+const readSearchText = createSearchTextReader((game) => [
+  game.title,
+  readWrittenDescription(game),
+  game.fileName,
+  game.systemId,
+  ...game.genreTags,
+]);
+
+/** Puts the texts of a game together only once, so that a key press just looks through them. */
+export function createSearchTextReader(
+  listTexts: (game: LibraryGame) => readonly string[],
+): (game: LibraryGame) => string {
+  const searchTexts = new WeakMap<LibraryGame, string>();
+  return (game) => {
+    const text = searchTexts.get(game) ?? listTexts(game).join(" ").toLowerCase();
+    searchTexts.set(game, text);
+    return text;
+  };
 }
 
 function matchesNavigationFilter(game: LibraryGame, filterId: LibraryNavigationFilterId): boolean {

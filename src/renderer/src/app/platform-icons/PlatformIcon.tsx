@@ -23,11 +23,7 @@ export function PlatformIcon({ platformId, size = "inline", label, className }: 
       data-size={size}
     >
       {asset ? (
-        <svg viewBox="0 0 24 24" aria-hidden="true">
-          {asset.picture.map(([tone, path]) => (
-            <path key={path} className={styles[tone]} d={path} />
-          ))}
-        </svg>
+        <img src={asset.src} alt="" draggable={false} />
       ) : (
         <Package2 className={styles.fallback} size={getFallbackSize(size)} aria-hidden="true" />
       )}

@@ -1,8 +1,8 @@
-import { type ConsolePicture, consolePictures } from "./console-pictures.ts";
+import { type ConsolePicture, consolePictures, type PictureTone } from "./console-pictures.ts";
 
 interface PlatformIconAsset {
   alt: string;
-  picture: ConsolePicture;
+  src: string;
 }
 
 type PictureName = keyof typeof consolePictures;
@@ -31,6 +31,19 @@ const rows: [ids: string[], alt: string, picture: PictureName][] = [
 /** By the ids of the platform catalog, and by others that are common for the same consoles. */
 export const platformIconAssetsById: ReadonlyMap<string, PlatformIconAsset> = new Map(
   rows.flatMap(([ids, alt, picture]) =>
-    ids.map((id) => [id, { alt, picture: consolePictures[picture] }]),
+    ids.map((id) => [id, { alt, src: createPictureAddress(consolePictures[picture]) }]),
   ),
 );
+
+/** One image costs a page with hundreds of icons far less than the shapes that it is made of. */
+function createPictureAddress(picture: ConsolePicture): string {
+  const fills: Record<PictureTone, string> = {
+    accent: "#9368fa",
+    dark: "#1d192b",
+    light: "#dcd6ef",
+    middle: "#6f6692",
+  };
+  const shapes = picture.map(([tone, path]) => `<path fill="${fills[tone]}" d="${path}"/>`);
+  const svg = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 24 24">${shapes.join("")}</svg>`;
+  return `data:image/svg+xml,${encodeURIComponent(svg)}`;
+}

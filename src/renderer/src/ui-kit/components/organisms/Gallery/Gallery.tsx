@@ -1,8 +1,7 @@
-import type { ComponentPropsWithoutRef } from "react";
 import { classNames } from "../../../utils/class-names.ts";
-import { WindowedGrid } from "../WindowedGrid/WindowedGrid.tsx";
+import { WindowedGrid, type WindowedGridProps } from "../WindowedGrid/WindowedGrid.tsx";
 import styles from "./Gallery.module.css";
 
-export function Gallery({ className, ...rest }: ComponentPropsWithoutRef<"div">) {
+export function Gallery({ className, ...rest }: WindowedGridProps) {
   return <WindowedGrid className={classNames(styles.gallery, className)} {...rest} />;
 }

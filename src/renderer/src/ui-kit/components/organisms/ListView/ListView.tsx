@@ -1,9 +1,9 @@
 import type { ComponentPropsWithoutRef, CSSProperties } from "react";
 import { classNames } from "../../../utils/class-names.ts";
-import { WindowedGrid } from "../WindowedGrid/WindowedGrid.tsx";
+import { WindowedGrid, type WindowedGridProps } from "../WindowedGrid/WindowedGrid.tsx";
 import styles from "./ListView.module.css";
 
-export function ListView({ className, ...rest }: ComponentPropsWithoutRef<"div">) {
+export function ListView({ className, ...rest }: WindowedGridProps) {
   return <WindowedGrid className={classNames(styles.list, className)} {...rest} />;
 }
 

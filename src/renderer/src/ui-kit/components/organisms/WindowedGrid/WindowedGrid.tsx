@@ -8,20 +8,28 @@ import styles from "./WindowedGrid.module.css";
 /** Up to this many children are simply all drawn. */
 const smallList = 40;
 
+export interface WindowedGridProps extends ComponentPropsWithoutRef<"div"> {
+  /** In place of children, for thousands: only those that are drawn are made. */
+  lazyItems?: { count: number; make: (index: number) => ReactNode };
+}
+
 /** A CSS grid that draws only the rows near the window. Its rows are taken to be equally high. */
-export function WindowedGrid({ className, children, ...rest }: ComponentPropsWithoutRef<"div">) {
+export function WindowedGrid({ className, children, lazyItems, ...rest }: WindowedGridProps) {
   const gridRef = useRef<HTMLDivElement>(null);
   const items = useMemo(() => Children.toArray(children), [children]);
-  const windowed = items.length > smallList;
-  const rows = useRowWindow(gridRef, windowed, items.length);
+  const { count, make } = lazyItems ?? { count: items.length, make: (index) => items[index] };
+  const makeItems = (first: number, end: number) =>
+    Array.from({ length: Math.min(end, count) - first }, (_, index) => make(first + index));
+  const windowed = count > smallList;
+  const rows = useRowWindow(gridRef, windowed, count);
 
   const drawn: ReactNode[] = [];
   if (!windowed) {
-    drawn.push(...items);
+    drawn.push(...makeItems(0, count));
   } else if (!rows) {
-    drawn.push(items[0]); // rows are measured by it
+    drawn.push(make(0)); // rows are measured by it
   } else {
-    const rowCount = Math.ceil(items.length / rows.columns);
+    const rowCount = Math.ceil(count / rows.columns);
     let nextRow = 0;
     const skipTo = (row: number) => {
       if (row <= nextRow) return;
@@ -38,7 +46,7 @@ export function WindowedGrid({ className, children, ...rest }: ComponentPropsWit
     const usedRows = rows.usedItems.map((item) => Math.floor(item / rows.columns));
     for (const [first, end] of drawnRowRanges(rows, rowCount, usedRows)) {
       skipTo(first);
-      drawn.push(...items.slice(first * rows.columns, end * rows.columns));
+      drawn.push(...makeItems(first * rows.columns, end * rows.columns));
       nextRow = end;
     }
     skipTo(rowCount);

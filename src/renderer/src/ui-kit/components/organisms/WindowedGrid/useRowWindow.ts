@@ -2,8 +2,8 @@ import type { RefObject } from "react";
 import { useLayoutEffect, useState } from "react";
 import { flushSync } from "react-dom";
 
-/** How far beyond the window rows are drawn, in pixels: a fast wheel must not outrun them. */
-const margin = 500;
+/** How far beyond the window rows are drawn, in pixels: the browser may scroll ahead of the page. */
+const margin = 250;
 
 interface RowLayout {
   columns: number;
@@ -81,13 +81,14 @@ function findRows(grid: HTMLElement, layout: RowLayout): RowWindow {
   };
 }
 
+const holdsUse = ":focus-within, [aria-expanded='true'], :has([aria-expanded='true'])";
+
 function findUsedItems(grid: HTMLElement): number[] {
   const used: number[] = [];
+  if (!grid.matches(holdsUse)) return used;
   let index = 0;
   for (const child of grid.children) {
-    if (child.matches(":focus-within, [aria-expanded='true'], :has([aria-expanded='true'])")) {
-      used.push(index);
-    }
+    if (child.matches(holdsUse)) used.push(index);
     index += Number(child.getAttribute("data-absent-items") ?? 1);
   }
   return used;
