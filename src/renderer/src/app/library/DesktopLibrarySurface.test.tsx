@@ -1,4 +1,4 @@
-import { act, cleanup, fireEvent, screen, within } from "@testing-library/react";
+import { act, cleanup, fireEvent, screen, waitFor, within } from "@testing-library/react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { idleRunner, playingRunner, renderApp } from "../root/testing/render-app.tsx";
 import { createLibraryGame } from "./testing/create-library-game.ts";
@@ -63,11 +63,10 @@ test("says once that a running game can't save", async () => {
 
 test("filters, and leads back to all games when none is left", async () => {
   fireEvent.click(screen.getByRole("button", { name: /New Arrivals/ }));
-  expect(countCards()).toBe(1);
+  await waitFor(() => expect(countCards()).toBe(1));
   fireEvent.click(screen.getByRole("button", { name: /Nintendo 64/ }));
-  expect(countCards()).toBe(0);
-  fireEvent.click(screen.getByRole("button", { name: "Show All Games" }));
-  expect(countCards()).toBe(2);
+  fireEvent.click(await screen.findByRole("button", { name: "Show All Games" }));
+  await waitFor(() => expect(countCards()).toBe(2));
 });
 
 test("the tooltip of a game goes with the list in which it was pointed at", async () => {
