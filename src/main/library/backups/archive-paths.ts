@@ -1,5 +1,11 @@
 import path from "node:path";
 
+/**
+ * Archives can't name files with a backslash, which Linux has when a foreign program unpacked them.
+ * This character stands for it as on disks that are shared with Windows.
+ */
+const backslashStandIn = "\uf05c";
+
 /** The normal form of a path inside a backup. Fails for one that could lead out of it. */
 export function normalizeBackupArchivePath(archivePath: string): string {
   const normalized = path.posix.normalize(archivePath);
@@ -15,7 +21,7 @@ export function normalizeBackupArchivePath(archivePath: string): string {
 
 export function toBackupArchivePath(...parts: string[]): string {
   return parts
-    .map((part) => part.replaceAll(path.sep, "/"))
+    .map((part) => part.replaceAll(path.sep, "/").replaceAll("\\", backslashStandIn))
     .join("/")
     .replace(/\/+/g, "/");
 }
@@ -48,5 +54,7 @@ export function resolveRelativeGameContentPath(
     relativePath !== "" &&
     !relativePath.split("/").includes("..");
   if (!isBelow) throw new Error(`Unexpected backup file path: ${archivePath}`);
-  return relativePath.replaceAll("/", path.sep);
+  return path.sep === "/"
+    ? relativePath.replaceAll(backslashStandIn, "\\")
+    : relativePath.replaceAll("/", path.sep);
 }

@@ -262,6 +262,32 @@ it("gives a game that is added after its saves the id under which they lie", asy
   expect((await readLibrary("new"))[`save-states/${formerId}/slot-1.ss`]).toBe("slot 1");
 });
 
+it("brings saves back to where only the rest of an interrupted one lies", async () => {
+  await fillLibrary();
+  await old.exportService.exportBackupToFile(everything, archivePath);
+  const savePath = `core-data/saves/gambatte/${ninjaId}`;
+  await writeFiles(managed("new"), { [`${savePath}/battery.srm.tmp-123-1000`]: "batt" });
+  await startProfile("new").importService.importBackup({ backupFilePath: archivePath });
+  expect((await readLibrary("new"))[`${savePath}/battery.srm`]).toBe("battery");
+});
+
+it.runIf(process.platform !== "win32")(
+  "takes along a track that another system's program has named",
+  async () => {
+    const track = "Disc\\track.bin";
+    await writeOldFiles(at("unpacked"), {
+      "Hill.cue": `FILE "${track}" BINARY\n`,
+      [track]: "PLAYSTATION, hill",
+    });
+    await old.library.snapshotService.addImportedSourcePaths([at("unpacked", "Hill.cue")]);
+    await old.exportService.exportBackupToFile(everything, archivePath);
+    await startProfile("new").importService.importBackup({ backupFilePath: archivePath });
+    const roms = await readFiles(managed("new", "roms"));
+    expect(roms).toEqual(await readFiles(managed("old", "roms")));
+    expect(Object.keys(roms).some((name) => name.endsWith(track))).toBe(true);
+  },
+);
+
 it("brings a deleted game back", async () => {
   await old.exportService.exportBackupToFile(everything, archivePath);
   await old.library.snapshotService.deleteLibraryGame({ libraryGameId: ninjaId });

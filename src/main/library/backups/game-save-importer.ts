@@ -1,5 +1,5 @@
 import { existsSync } from "node:fs";
-import { rename } from "node:fs/promises";
+import { rename, rmdir } from "node:fs/promises";
 import path from "node:path";
 import type { BackupImportRequest, BackupSlotConflict } from "@retrovane/shared/backup";
 import type { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
@@ -61,35 +61,46 @@ export class DesktopBackupGameSaveImporter {
         if (!existsSync(besidePath)) await backup.moveFolder(fileByRelativePath, besidePath);
         continue;
       }
-      if (comparison === "different") {
-        const now = toFolderSuffix(new Date().toISOString());
-        await rename(folderPath, `${folderPath}.before-import-${now}`);
-      }
+      await setAside(folderPath);
       await backup.moveFolder(fileByRelativePath, folderPath);
     }
   }
 
   private groupFiles(files: readonly GameFile[]): GameSave[] {
+    const located = files.map(({ file, resolution }) => {
+      const { id } = resolution.backupGame;
+      const [coreId = "", ...names] = resolveRelativeGameContentPath(
+        file.path,
+        "game-saves",
+        id,
+      ).split(path.sep);
+      return { coreId, file, relativePath: path.join(...names), resolution };
+    });
     const saves = groupBy(
-      files.filter(({ file }) => isSafePathSegment(file.path.split("/")[2])),
-      ({ file }) => file.path.split("/").slice(0, 3).join("/"),
+      located.filter(({ coreId }) => isSafePathSegment(coreId)),
+      ({ coreId, resolution }) => `${resolution.backupGame.id}/${coreId}`,
     );
     return [...saves.values()].map((save) => {
-      const [{ file, resolution }] = save as [GameFile];
-      const { backupGame, targetGameId } = resolution;
-      const coreId = file.path.split("/")[2] ?? "";
-      const getRelativePath = (each: BackupFileRecord) => {
-        const pathWithCore = resolveRelativeGameContentPath(each.path, "game-saves", backupGame.id);
-        return path.relative(coreId, pathWithCore);
-      };
+      const [{ coreId, resolution }] = save as [(typeof located)[number]];
       return {
         coreId,
-        fileByRelativePath: new Map(save.map((each) => [getRelativePath(each.file), each.file])),
-        folderPath: this.pathResolver.resolveCoreSaveDataDirectoryPath(targetGameId, coreId),
+        fileByRelativePath: new Map(save.map(({ file, relativePath }) => [relativePath, file])),
+        folderPath: this.pathResolver.resolveCoreSaveDataDirectoryPath(
+          resolution.targetGameId,
+          coreId,
+        ),
         resolution,
       };
     });
   }
+}
+
+/** Also a folder in which only files lie that were cut off while they were written. */
+async function setAside(folderPath: string): Promise<void> {
+  await rmdir(folderPath).catch(() => {}); // an empty one
+  if (!existsSync(folderPath)) return;
+  const now = toFolderSuffix(new Date().toISOString());
+  await rename(folderPath, `${folderPath}.before-import-${now}`);
 }
 
 async function compare({ fileByRelativePath, folderPath }: GameSave): Promise<SaveComparison> {
