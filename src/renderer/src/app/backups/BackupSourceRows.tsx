@@ -55,6 +55,7 @@ function BackupFileRow() {
 function CloudBackupRow() {
   const { backups } = useApplication();
   const busy = useStore(backups.store, (state) => state.busy);
+  const isDownloading = useStore(backups.store, ({ awaited }) => awaited === "download");
   const selectedPath = useStore(backups.store, (state) => state.selectedCloudBackupPath);
   const provider = useStore(backups.store, findDropbox);
   const cloudBackups = provider?.remoteBackups ?? [];
@@ -62,7 +63,9 @@ function CloudBackupRow() {
     <FormRow
       stacked
       label="Cloud backup"
-      hint={createCloudBackupListHint(provider)}
+      hint={
+        isDownloading ? "Downloading the backup from Dropbox." : createCloudBackupListHint(provider)
+      }
       control={
         <>
           <Select

@@ -10,6 +10,7 @@ import { DropboxLogo } from "./DropboxLogo.tsx";
 export function CloudBackupSettingsSection() {
   const { backups } = useApplication();
   const busy = useStore(backups.store, (state) => state.busy);
+  const isAsked = useStore(backups.store, ({ awaited }) => awaited === "consent");
   const provider = useStore(backups.store, findDropbox);
   const { label, variant } = createStatusPill(provider);
   return (
@@ -25,7 +26,7 @@ export function CloudBackupSettingsSection() {
             Dropbox
           </span>
         }
-        hint={createDropboxHint(provider)}
+        hint={isAsked ? "Allow the access in your browser." : createDropboxHint(provider)}
         control={
           <>
             <Pill variant={variant}>{label}</Pill>

@@ -218,7 +218,7 @@ test("says why Dropbox can't be connected where the system keeps no secrets", as
     new Error("Secure Dropbox token storage is not available."),
   );
   await backups.handleConnectDropbox();
-  expect(backups.store.getState()).toMatchObject({ busy: false, message: null });
+  expect(backups.store.getState()).toMatchObject({ awaited: null, busy: false });
   expect(showError.mock.calls).toEqual([
     [
       "Secure token storage is not available on this system, so Dropbox cannot be connected safely.",

@@ -40,6 +40,8 @@ export interface BackupsState {
 
   /** Something that was started here still runs. */
   busy: boolean;
+  /** What takes its time and shows no progress. */
+  awaited: "consent" | "download" | null;
   /** How the last of it ended. */
   message: string | null;
   lastExportFilePath: string | null;
@@ -98,6 +100,7 @@ const loadFailure = "Backup details could not be loaded.";
 export class Backups {
   readonly store: StoreApi<BackupsState> = createStore(() => ({
     ...untouchedPage,
+    awaited: null,
     busy: false,
     progressSnapshot: idleDesktopBackupProgressSnapshot,
   }));
@@ -204,6 +207,7 @@ export class Backups {
       return;
     }
     await this.#run("Backup preview failed.", async () => {
+      if (importSource === "dropbox") this.store.setState({ awaited: "download" });
       const preview = await this.#dependencies.previewDesktopBackup(
         importSource === "dropbox" && remotePath
           ? { source: { kind: "cloud", providerId: "dropbox", remotePath } }
@@ -249,10 +253,8 @@ export class Backups {
 
   handleConnectDropbox = (): Promise<void> =>
     this.#run("Dropbox could not be connected.", async () => {
-      this.store.setState({ message: "Allow the access in your browser." });
-      const connecting = this.#dependencies.connectDesktopCloudBackup();
-      connecting.catch(() => this.store.setState({ message: null }));
-      this.#showCloudBackups(await connecting);
+      this.store.setState({ awaited: "consent" });
+      this.#showCloudBackups(await this.#dependencies.connectDesktopCloudBackup());
       this.store.setState({ message: "Dropbox connected." });
     });
 
@@ -322,7 +324,7 @@ export class Backups {
     await this.#dependencies.dialog.save(action, (error) =>
       createSettingsErrorMessage(failure, error),
     );
-    this.store.setState({ busy: false });
+    this.store.setState({ awaited: null, busy: false });
   }
 }
 
