@@ -1,4 +1,5 @@
 import type {
+  NetplayInputFrame,
   NetplayRoom,
   NetplayRoomPause,
   NetplayStateFormat,
@@ -6,6 +7,8 @@ import type {
 } from "@retrovane/shared/netplay";
 import type { CoreId, PlatformId } from "@retrovane/shared/platform";
 import type { NetplayServerFrame } from "./input-channel.ts";
+
+export type { NetplayInputFrame };
 
 /** Of the room, and of the play session inside it. Both are 0 until they are known. */
 export interface NetplayEpochs {
@@ -16,13 +19,6 @@ export interface NetplayEpochs {
 interface NetplayEvent extends NetplayEpochs {
   /** Rises with every event of a pair of epochs. */
   eventSeq: number;
-}
-
-export interface NetplayInputFrame {
-  frame: number;
-  /** The runner's own encoding; each value is one byte. */
-  payload: number[];
-  playerIndex: number;
 }
 
 /** The counters count since the previous report. */
