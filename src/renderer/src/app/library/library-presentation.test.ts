@@ -90,8 +90,20 @@ test.each([
 test.each([
   [undefined, undefined, "Starting", "Preparing the player."],
   [{ detail: "Ready", phase: "ready" }, undefined, "Ready", "Ready to play."],
+  [{ detail: "Runner exited", phase: "stopped" }, undefined, "Ready", "Ready to play."],
+  [
+    { detail: "No binary", phase: "missing" },
+    undefined,
+    "Attention",
+    "The player is missing. Install Retrovane again.",
+  ],
   [{ detail: "", phase: "ready" }, "The disc is missing.", "Attention", "The disc is missing."],
-  [{ detail: "The runner ended.", phase: "error" }, undefined, "Attention", "The runner ended."],
+  [
+    { detail: "NO_CORE: The runner ended.", phase: "error" },
+    undefined,
+    "Attention",
+    "The runner ended.",
+  ],
 ])("the player's status %o with the error %s reads %s", (status, error, label, detail) => {
   const snapshot = status as RunnerStatusSnapshot | undefined;
   expect(getLibraryStatusLabel(snapshot, error)).toBe(label);

@@ -1,6 +1,8 @@
 import type { RunnerStatusSnapshot } from "@retrovane/shared/emulation";
 import type { LibraryMetadataProgressSnapshot } from "@retrovane/shared/library";
 
+import { describeRunnerDetail } from "../player/frames/runner-status.ts";
+
 type RunnerStatus = RunnerStatusSnapshot | undefined;
 
 export function getMetadataProgressText(progress: LibraryMetadataProgressSnapshot): string {
@@ -20,12 +22,17 @@ export function getMetadataProgressValue(progress: LibraryMetadataProgressSnapsh
   return Math.min(100, Math.round(((completedCount + failedCount) / totalCount) * 100));
 }
 
+/** A runner that was stopped while nobody played starts with the next game. */
+const isReady = (status: RunnerStatus) => status?.phase === "ready" || status?.phase === "stopped";
+
 export function getLibraryStatusLabel(
   status: RunnerStatus,
   launchErrorMessage: string | undefined,
 ): "Attention" | "Loading" | "Ready" | "Starting" {
-  if (launchErrorMessage || status?.phase === "error") return "Attention";
-  if (status?.phase === "ready") return "Ready";
+  if (launchErrorMessage || status?.phase === "error" || status?.phase === "missing") {
+    return "Attention";
+  }
+  if (isReady(status)) return "Ready";
   return status?.phase === "loading" ? "Loading" : "Starting";
 }
 
@@ -34,6 +41,9 @@ export function getLibraryStatusDetail(
   launchErrorMessage: string | undefined,
 ): string {
   if (launchErrorMessage) return launchErrorMessage;
-  if (status?.phase === "ready") return "Ready to play.";
-  return status?.detail || "Preparing the player.";
+  if (isReady(status)) return "Ready to play.";
+  if (status?.phase === "missing") return "The player is missing. Install Retrovane again.";
+  // Where it starts from is of no interest.
+  if (!status?.detail || status.phase === "starting") return "Preparing the player.";
+  return describeRunnerDetail(status);
 }

@@ -1,4 +1,5 @@
 import type { RunnerStatusSnapshot } from "@retrovane/shared/emulation";
+import { describeRunnerDetail } from "../player/frames/runner-status.ts";
 import type { Application } from "./create-application.ts";
 
 /** Says so when a game ends without having been closed, or can't keep what it saved. */
@@ -7,7 +8,7 @@ export function announceLostGame({ runnerStatus, toasts }: Application): () => v
     const last = before.runnerStatusSnapshot;
     if (!now || now === last || !last?.activeSession) return;
     const title = describeLoss(now, last);
-    const message = now.detail.replace(/^[A-Z_]+: /, ""); // the runner's name for the failure
+    const message = describeRunnerDetail(now);
     if (title) toasts.showToast({ message, title, tone: "danger" });
   });
 }

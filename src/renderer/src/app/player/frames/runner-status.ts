@@ -52,6 +52,15 @@ export function createRunnerStatusController({
     commits.clear();
   };
 
+  /** A runner that rests names no consoles; what the last one could play still holds. */
+  const keepKnownPlatforms = (snapshot: RunnerStatusSnapshot): RunnerStatusSnapshot => {
+    const { phase, supportedPlatformIds } = snapshot;
+    const isResting = phase === "stopped" || phase === "starting";
+    const known = store.getState().runnerStatusSnapshot?.supportedPlatformIds;
+    if (!known || !isResting || supportedPlatformIds.length > 0) return snapshot;
+    return { ...snapshot, supportedPlatformIds: known };
+  };
+
   const apply = (runnerStatusSnapshot: RunnerStatusSnapshot) => {
     const nextSessionId = resolveActiveFrameSessionId(runnerStatusSnapshot);
     const hasChanged = nextSessionId !== frameSessionId || !store.getState().runnerStatusSnapshot;
@@ -59,7 +68,7 @@ export function createRunnerStatusController({
       frameSessionId = nextSessionId;
       clearFrames();
     }
-    store.setState({ runnerStatusSnapshot });
+    store.setState({ runnerStatusSnapshot: keepKnownPlatforms(runnerStatusSnapshot) });
     if (hasChanged) onFrameSessionChanged();
   };
 
@@ -96,6 +105,11 @@ export function createRunnerStatusController({
 
 export function selectActiveSession({ runnerStatusSnapshot }: RunnerStatusState) {
   return runnerStatusSnapshot?.activeSession ?? undefined;
+}
+
+/** Without the runner's own name for a failure. */
+export function describeRunnerDetail({ detail }: RunnerStatusSnapshot): string {
+  return detail.replace(/^[A-Z_]+: /, "");
 }
 
 /** The session whose frames may be shown: none while a game still loads. */
