@@ -16,7 +16,15 @@ export async function buildApplication(
   shell: DesktopShell = hasElectron() ? "electron" : "chromium",
 ): Promise<void> {
   rmSync(outputDirectory, { recursive: true, force: true });
-  await Promise.all([buildBackEnd(shell), buildBridge(shell), buildPage(), buildRunner()]);
+  // Tests build it too, and would get React's slow development version.
+  const { NODE_ENV } = process.env;
+  process.env.NODE_ENV = "production";
+  try {
+    await Promise.all([buildBackEnd(shell), buildBridge(shell), buildPage(), buildRunner()]);
+  } finally {
+    if (NODE_ENV === undefined) delete process.env.NODE_ENV;
+    else process.env.NODE_ENV = NODE_ENV;
+  }
 }
 
 async function buildBackEnd(shell: DesktopShell): Promise<void> {
