@@ -1,5 +1,4 @@
 import type { LibraryGame } from "@retrovane/shared/library";
-import { Star } from "lucide-react";
 import { memo } from "react";
 import { useStore } from "zustand";
 import { Card, Gallery } from "../../ui-kit/index.ts";
@@ -44,7 +43,7 @@ const GameCard = memo(function GameCard({ game, platformLabel }: DrawnGameProps)
         }
         rating={
           <span className={styles.rating} aria-hidden="true">
-            <Star size={10} fill="currentColor" /> {playState}
+            {playState}
           </span>
         }
         onClick={play}

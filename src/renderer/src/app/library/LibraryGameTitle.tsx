@@ -18,7 +18,7 @@ export function LibraryGameTitle({ title, active }: { title: string; active: boo
   const scrollStyle = active ? createScrollStyle(overflow) : undefined;
   return (
     <span ref={boxRef} className={classNames(styles.title, scrollStyle && styles.sliding)}>
-      <span style={scrollStyle}>{title}</span>
+      {scrollStyle ? <span style={scrollStyle}>{title}</span> : title}
     </span>
   );
 }

@@ -1,5 +1,5 @@
 import type { LibraryGame } from "@retrovane/shared/library";
-import { MoreHorizontal, Play, Settings } from "lucide-react";
+import { Play, Settings } from "lucide-react";
 import type { SyntheticEvent } from "react";
 import { useStore } from "zustand";
 import { Badge, IconButton, MenuItem, Popover } from "../../ui-kit/index.ts";
@@ -34,7 +34,7 @@ export function RomCardActionsMenu({ game }: { game: LibraryGame }) {
         width={236}
         trigger={
           <IconButton size="sm" active={open} aria-label={`Open ROM actions for ${game.title}`}>
-            <MoreHorizontal size={14} aria-hidden="true" />
+            <span className={styles.dots} />
           </IconButton>
         }
       >

@@ -1,4 +1,3 @@
-import { Play } from "lucide-react";
 import type { ComponentPropsWithRef } from "react";
 import { classNames } from "../../../utils/class-names.ts";
 import type { ControlSize } from "../../../vocabulary.ts";
@@ -8,21 +7,13 @@ interface PlayButtonProps extends ComponentPropsWithRef<"button"> {
   size?: ControlSize;
 }
 
-export function PlayButton({
-  size = "md",
-  type = "button",
-  className,
-  children = <Play size={16} fill="currentColor" aria-hidden="true" />,
-  ...rest
-}: PlayButtonProps) {
+export function PlayButton({ size = "md", type = "button", className, ...rest }: PlayButtonProps) {
   return (
     <button
       type={type}
       className={classNames(styles.playButton, className)}
       data-size={size}
       {...rest}
-    >
-      {children}
-    </button>
+    />
   );
 }

@@ -41,7 +41,6 @@ export function Card({
     >
       <div className={styles.art} style={{ background: artBackground }}>
         {art}
-        <div className={styles.glow} />
         <div className={styles.overlay}>
           {onPlay ? (
             <PlayButton
