@@ -1,3 +1,4 @@
+import { rmSync } from "node:fs";
 import { readdir, rename, rm } from "node:fs/promises";
 import path from "node:path";
 import { isProcessRunning } from "@retrovane/node-kit/archive/seven-zip-cache-folder";
@@ -62,6 +63,9 @@ export class DesktopBackupExportService {
     const copies = new StillCopies(pathResolver.getPaths().romsDirectoryPath);
     const directoryPath = path.dirname(archiveFilePath);
     const unfinishedPath = createTemporaryPath(path.join(directoryPath, unfinishedName));
+    // When the application is closed meanwhile, nothing should lie beside the user's own files.
+    const removeAtEnd = () => rmSync(unfinishedPath, { force: true });
+    process.once("exit", removeAtEnd);
     try {
       await removeUnfinishedBackups(directoryPath);
       const plan = await this.planBuilder.createExportPlan(normalizeExportRequest(request), copies);
@@ -95,6 +99,7 @@ export class DesktopBackupExportService {
       progressService.update({ detail: failure.message, operation: "export", phase: "error" });
       throw failure;
     } finally {
+      process.off("exit", removeAtEnd);
       await rm(unfinishedPath, { force: true }).catch(() => {});
       await copies.dispose();
     }
