@@ -25,7 +25,7 @@ export class DropboxClient {
     pathname: string,
     argument: object,
     options: DropboxRequestOptions,
-    content?: Uint8Array<ArrayBuffer>,
+    content?: Blob,
   ): Promise<Response> {
     const headers = {
       authorization: await this.createAuthorization(),

@@ -1,4 +1,3 @@
-import { stat } from "node:fs/promises";
 import path from "node:path";
 import type { CloudBackupProviderSnapshot, CloudBackupRemoteEntry } from "@retrovane/shared/backup";
 import * as v from "valibot";
@@ -97,8 +96,7 @@ export class DesktopDropboxCloudBackupService {
     if (!isBackupFileName(path.basename(filePath))) {
       throw new Error("Only .rvbackup files can be uploaded to Dropbox.");
     }
-    const { size } = await stat(filePath);
-    return uploadToDropbox(this.client, filePath, size, onProgress);
+    return uploadToDropbox(this.client, filePath, onProgress);
   }
 
   /** Gives the path of a copy, which nobody has verified yet. */

@@ -1,4 +1,4 @@
-import { type FileHandle, open, readFile } from "node:fs/promises";
+import { openAsBlob } from "node:fs";
 import path from "node:path";
 import type { CloudBackupRemoteEntry, CloudBackupUploadProgress } from "@retrovane/shared/backup";
 import * as v from "valibot";
@@ -29,26 +29,34 @@ export type ReportUploadProgress = (progress: CloudBackupUploadProgress) => void
 export async function uploadToDropbox(
   client: DropboxClient,
   filePath: string,
-  totalBytes: number,
   onProgress: ReportUploadProgress,
 ): Promise<CloudBackupRemoteEntry> {
+  // Read while it is sent, so that neither memory nor a running game feels it.
+  const file = await openAsBlob(filePath);
+  const { size: totalBytes } = file;
   onProgress({ completedBytes: 0, totalBytes });
-  const upload =
-    totalBytes > simpleUploadLimitBytes ? uploadLargeBackupFile : uploadSmallBackupFile;
-  const response = await upload(client, filePath, totalBytes, onProgress);
+  const commit = createDropboxCommitInfo(filePath);
+  const response =
+    totalBytes > simpleUploadLimitBytes
+      ? await uploadLargeBackupFile(client, file, commit, onProgress)
+      : await uploadSmallBackupFile(client, file, commit);
   const entry = createRemoteEntryFromMetadata(await readDropboxAnswer(response, fileMetadata));
   if (!entry) throw new Error("Dropbox upload did not return backup metadata.");
   onProgress({ completedBytes: totalBytes, totalBytes });
   return { ...entry, sizeBytes: entry.sizeBytes || totalBytes };
 }
 
-async function uploadSmallBackupFile(client: DropboxClient, filePath: string): Promise<Response> {
+async function uploadSmallBackupFile(
+  client: DropboxClient,
+  file: Blob,
+  commit: object,
+): Promise<Response> {
   const response = await client.transfer(
     "/2/files/upload",
-    createDropboxCommitInfo(filePath),
+    commit,
     // Dropbox keeps a file that comes twice once.
     { operation, retries: dropboxRetryCount },
-    await readFile(filePath),
+    file,
   );
   if (!response.ok) throw await createDropboxResponseError(operation, response);
   return response;
@@ -57,55 +65,47 @@ async function uploadSmallBackupFile(client: DropboxClient, filePath: string): P
 /** In pieces, each of which may fail and is sent again. */
 async function uploadLargeBackupFile(
   client: DropboxClient,
-  filePath: string,
-  totalBytes: number,
+  file: Blob,
+  commit: object,
   onProgress: ReportUploadProgress,
 ): Promise<Response> {
-  const file = await open(filePath, "r");
-  try {
-    const firstChunk = await readUploadChunk(file, 0, totalBytes);
-    const sessionId = await startSession(client, firstChunk);
-    let offset = firstChunk.length;
-    let isCorrected = false;
-    for (;;) {
-      onProgress({ completedBytes: Math.min(offset, totalBytes), totalBytes });
-      const chunk = await readUploadChunk(file, offset, totalBytes);
-      const cursor = { offset, session_id: sessionId };
-      const isFinal = offset + chunk.length >= totalBytes;
-      const response = isFinal
-        ? await client.transfer(
-            "/2/files/upload_session/finish",
-            { commit: createDropboxCommitInfo(filePath), cursor },
-            { operation: `${operation} finish`, retries: dropboxRetryCount },
-            chunk,
-          )
-        : await client.transfer(
-            "/2/files/upload_session/append_v2",
-            { close: false, cursor },
-            { operation: `${operation} append`, retries: dropboxRetryCount },
-            chunk,
-          );
-      if (response.ok) {
-        if (isFinal) return response;
-        offset += chunk.length;
-        isCorrected = false;
-        continue;
-      }
-      const correctOffset = await readCorrectOffset(response.clone());
-      const isUseful = correctOffset !== undefined && correctOffset <= totalBytes && !isCorrected;
-      if (!isUseful) throw await createDropboxResponseError(operation, response);
-      offset = correctOffset;
-      isCorrected = true;
+  const { size: totalBytes } = file;
+  const sessionId = await startSession(client, file.slice(0, uploadSessionChunkBytes));
+  let offset = uploadSessionChunkBytes;
+  let isCorrected = false;
+  for (;;) {
+    onProgress({ completedBytes: offset, totalBytes });
+    const chunk = file.slice(offset, offset + uploadSessionChunkBytes);
+    const cursor = { offset, session_id: sessionId };
+    const isFinal = offset + chunk.size >= totalBytes;
+    const response = isFinal
+      ? await client.transfer(
+          "/2/files/upload_session/finish",
+          { commit, cursor },
+          { operation: `${operation} finish`, retries: dropboxRetryCount },
+          chunk,
+        )
+      : await client.transfer(
+          "/2/files/upload_session/append_v2",
+          { close: false, cursor },
+          { operation: `${operation} append`, retries: dropboxRetryCount },
+          chunk,
+        );
+    if (response.ok) {
+      if (isFinal) return response;
+      offset += chunk.size;
+      isCorrected = false;
+      continue;
     }
-  } finally {
-    await file.close();
+    const correctOffset = await readCorrectOffset(response.clone());
+    const isUseful = correctOffset !== undefined && correctOffset <= totalBytes && !isCorrected;
+    if (!isUseful) throw await createDropboxResponseError(operation, response);
+    offset = correctOffset;
+    isCorrected = true;
   }
 }
 
-async function startSession(
-  client: DropboxClient,
-  chunk: Uint8Array<ArrayBuffer>,
-): Promise<string> {
+async function startSession(client: DropboxClient, chunk: Blob): Promise<string> {
   const options = { operation: `${operation} start`, retries: dropboxRetryCount };
   const pathname = "/2/files/upload_session/start";
   const response = await client.transfer(pathname, { close: false }, options, chunk);
@@ -113,20 +113,6 @@ async function startSession(
   const { session_id: sessionId } = await readDropboxAnswer(response, sessionAnswer);
   if (!sessionId) throw new Error("Dropbox upload session did not return a session id.");
   return sessionId;
-}
-
-async function readUploadChunk(
-  file: FileHandle,
-  offset: number,
-  totalBytes: number,
-): Promise<Uint8Array<ArrayBuffer>> {
-  const length = Math.min(uploadSessionChunkBytes, totalBytes - offset);
-  const chunk = new Uint8Array(length);
-  const { bytesRead } = await file.read(chunk, 0, length, offset);
-  if (bytesRead === 0 && length > 0) {
-    throw new Error("Backup file could not be read for Dropbox upload.");
-  }
-  return chunk.subarray(0, bytesRead);
 }
 
 async function readCorrectOffset(response: Response): Promise<number | undefined> {
