@@ -149,6 +149,20 @@ test("keys play until they are released or the window loses the focus", () => {
   expect(pressed()).toEqual([]);
 });
 
+test("a key counts though it was let go while the page stood still", () => {
+  const { menu, pressed } = createGame();
+  press("Escape");
+  release("Escape");
+  vi.advanceTimersByTime(tickMs * 2 + 1);
+  expect(menu).toEqual([{ action: "toggleMenu", controllerId: "keyboard" }]);
+  press("KeyX");
+  release("KeyX");
+  vi.advanceTimersByTime(tickMs);
+  expect(pressed()).toEqual(["a"]);
+  vi.advanceTimersByTime(tickMs);
+  expect(pressed()).toEqual([]);
+});
+
 test("Select and Start together open the menu on their release, and mean nothing else", () => {
   const { hold, menu, pressed, setMenuVisible } = createGame();
   hold("0:pad", [select]);

@@ -42,6 +42,9 @@ export class InputLoop {
   readonly #shortcuts: readonly RuntimeShortcut[];
   readonly #opensOnRelease: boolean;
   readonly #heldKeys = new Set<string>();
+  /** Pressed since the last tick, and those let go again by then, which count for one tick. */
+  readonly #newKeys = new Set<string>();
+  readonly #tappedKeys = new Set<string>();
   readonly #menuRepeat = new MenuNavigationRepeat();
   readonly #pushToTalk: VoicePushToTalkInputTracker;
   readonly #timer: ReturnType<typeof setInterval>;
@@ -93,13 +96,18 @@ export class InputLoop {
     } else if (this.#reader.isKeyboardCodeMapped(event.code)) {
       event.preventDefault();
       // One that was held when the loop started anew must be pressed again.
-      if (!event.repeat) this.#heldKeys.add(event.code);
+      if (event.repeat) return;
+      this.#heldKeys.add(event.code);
+      this.#newKeys.add(event.code);
     }
   }
 
   #releaseKey(event: KeyboardEvent): void {
     this.#pushToTalk.releaseKeyboardCode(event.code);
-    if (this.#heldKeys.delete(event.code)) event.preventDefault();
+    if (!this.#heldKeys.has(event.code)) return;
+    event.preventDefault();
+    if (this.#newKeys.has(event.code)) this.#tappedKeys.add(event.code);
+    else this.#heldKeys.delete(event.code);
   }
 
   #releaseAllKeys(): void {
@@ -157,6 +165,9 @@ export class InputLoop {
     const isToggleRequested = this.#dispatchMenu(menuInput, isMenuPressed);
     this.#isMenuHeld = isMenuPressed;
     this.#sendGameplay(playerPads, isMenuPressed || isToggleRequested, sampledAt, tickDeltaMs);
+    for (const code of this.#tappedKeys) this.#heldKeys.delete(code);
+    this.#tappedKeys.clear();
+    this.#newKeys.clear();
   }
 
   #readPlayerPads(): PlayerPads {

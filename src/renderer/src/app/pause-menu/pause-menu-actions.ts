@@ -134,10 +134,20 @@ export class PauseMenuActions {
     }
   };
 
-  /** Over a game that runs, the menu opens first, and pauses it. */
-  showPanel = (panelId: PauseMenuPanelId): void => {
-    if (!this.isMenuVisible()) this.togglePauseMenu();
-    if (this.isMenuVisible()) this.#dependencies.pauseMenu.openPanel(panelId);
+  /**
+   * For a panel whose content must be read first. Gives what opens it then, unless the user has gone
+   * elsewhere. Over a game that runs, the menu opens with it, and pauses the game.
+   */
+  preparePanel = (panelId: PauseMenuPanelId): (() => void) => {
+    const { pauseMenu } = this.#dependencies;
+    const describePlace = () =>
+      `${this.isMenuVisible()} ${pauseMenu.store.getState().activePanelId}`;
+    const place = describePlace();
+    return () => {
+      if (describePlace() !== place) return;
+      if (!this.isMenuVisible()) this.togglePauseMenu();
+      if (this.isMenuVisible()) pauseMenu.openPanel(panelId);
+    };
   };
 
   selectPauseMenuItem = (itemId: PauseMenuItemId): void => {

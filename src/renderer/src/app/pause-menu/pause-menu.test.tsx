@@ -114,6 +114,20 @@ test("a slow pause doesn't come after the end of its menu", async () => {
   expect(backEnd.resume).toHaveBeenCalled();
 });
 
+test("a panel that takes long to read doesn't call back a player who went on", async () => {
+  let answer = (_sets: CheatSet[]) => {};
+  backEnd.listCheatSets.mockReturnValueOnce(
+    new Promise((resolve) => {
+      answer = resolve;
+    }),
+  );
+  await press("toggleMenu", "up", "up", "up", "confirm", "back");
+  await act(async () => answer([]));
+  await showRunState();
+  expect(findMenu()).toBeNull();
+  expect(runState).toBe("running");
+});
+
 test("hides while the game closes, and is back when the game stays", async () => {
   backEnd.closeRom.mockRejectedValueOnce(new Error("The disk is full."));
   await press("toggleMenu", "up", "confirm");

@@ -103,7 +103,7 @@ export function createApplication(desktop: RetrovaneDesktopApi) {
   const room = createNoSharedRoom();
   const saveStates = new SaveStates({
     ...inSession,
-    openSaveStatesPanel: () => pauseMenu.openPanel("saveStates"),
+    prepareSaveStatesPanel: () => pauseMenuActions.preparePanel("saveStates"),
   });
   const intervalAutosave = new IntervalAutosave({
     getActiveSession,
@@ -113,7 +113,7 @@ export function createApplication(desktop: RetrovaneDesktopApi) {
   });
   const cheats = new Cheats({
     ...inSession,
-    openCheatsPanel: () => pauseMenuActions.showPanel("cheats"),
+    prepareCheatsPanel: () => pauseMenuActions.preparePanel("cheats"),
   });
   const discControl = new DiscControl({
     ...inSession,

@@ -27,7 +27,8 @@ export interface CheatsDependencies
     | "updateCheatSet"
   > {
   getActiveSession(): RunnerActiveSession | undefined;
-  openCheatsPanel(): void;
+  /** Gives what opens the panel, once the cheats are read. */
+  prepareCheatsPanel(): () => void;
   showToast: ShowToast;
 }
 
@@ -62,7 +63,7 @@ export class Cheats {
         cheatCandidates: [],
         cheatSets: await this.#dependencies.listCheatSets(gameId),
       }),
-      this.#dependencies.openCheatsPanel,
+      this.#dependencies.prepareCheatsPanel(),
     );
 
   searchCheats = () =>

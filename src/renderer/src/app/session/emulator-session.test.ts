@@ -59,7 +59,7 @@ function createPlay({ gameplay = {}, slots = [] as SaveStateSlot[], systemId = "
     ...backEnd,
     getActiveSession,
     loadAppSettings,
-    openSaveStatesPanel: () => {},
+    prepareSaveStatesPanel: () => () => {},
     showToast,
   });
   const intervalAutosave = new IntervalAutosave({
@@ -130,6 +130,23 @@ test("an autosave that didn't load is kept until the user saves or loads", async
     ["session", "autosave"],
   ]);
   intervalAutosave.followSession(undefined);
+});
+
+test("a game closed before its autosave was loaded is closed, and can be played anew", async () => {
+  const { backEnd, session, toasts } = createPlay({
+    gameplay: { resumeBehavior: "always" },
+    slots: [autosave],
+    systemId: "gamecube",
+  });
+  const launching = session.playLibraryGame("game");
+  await vi.advanceTimersByTimeAsync(500);
+  await session.closeSession("session");
+  const launchingAgain = session.playLibraryGame("game");
+  await vi.advanceTimersByTimeAsync(5000);
+  await Promise.all([launching, launchingAgain]);
+  expect(toasts).toEqual([]);
+  expect(backEnd.launchLibraryGame).toHaveBeenCalledTimes(2);
+  expect(backEnd.loadEmulatorState).toHaveBeenCalledOnce();
 });
 
 test("autosaves a game that is paused again and again", async () => {

@@ -130,6 +130,7 @@ export class EmulatorSession {
   };
 
   closeSession = (sessionId: string): Promise<void> => {
+    this.stopPendingLaunch(); // the game may still wait for its autosave
     this.store.setState({ isClosing: true });
     this.#closing ??= this.#close(sessionId).finally(() => {
       this.#closing = undefined;

@@ -35,7 +35,7 @@ export class IntervalAutosave {
     if (session?.sessionId !== this.#sessionId) {
       clearInterval(this.#timer);
       this.#sessionId = session?.sessionId;
-      this.#lastAutosaveAt = Date.now();
+      this.#lastAutosaveAt = performance.now();
       if (session) this.#timer = setInterval(() => this.#beat(), autosaveHeartbeatIntervalMs);
     } else if (session?.runState === "running") {
       this.#beat(); // one may have fallen into the pause
@@ -50,9 +50,9 @@ export class IntervalAutosave {
     this.#isBusy = true;
     try {
       const { gameplay } = await loadAppSettings();
-      const isDue = Date.now() - this.#lastAutosaveAt >= resolveAutosaveIntervalMs(gameplay);
+      const isDue = performance.now() - this.#lastAutosaveAt >= resolveAutosaveIntervalMs(gameplay);
       if (!isDue || !shouldAutosaveOnInterval(gameplay)) return;
-      this.#lastAutosaveAt = Date.now();
+      this.#lastAutosaveAt = performance.now();
       await saveStates.writeAutosave(session.sessionId);
     } catch (error) {
       showToast({ message: describeFailure(error), title: "Autosave failed", tone: "danger" });

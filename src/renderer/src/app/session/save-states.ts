@@ -35,7 +35,8 @@ export interface SaveStatesDependencies
   > {
   getActiveSession(): RunnerActiveSession | undefined;
   loadAppSettings(): Promise<DesktopAppSettingsSnapshot>;
-  openSaveStatesPanel(): void;
+  /** Gives what opens the panel, once its slots are read. */
+  prepareSaveStatesPanel(): () => void;
   showToast: ShowToast;
 }
 
@@ -91,7 +92,8 @@ export class SaveStates {
 
   deleteStateSlot = (slotId: SaveStateSlotId) =>
     this.#attempt("Delete state failed", async (session) => {
-      const { coreId, gameId } = session;
+      const { coreId, gameId, sessionId } = session;
+      await this.#writes.waitFor(sessionId, slotId);
       const mode = saveDataModeOf(session);
       const slots = await this.#dependencies.deleteSaveState(gameId, slotId, coreId, mode);
       this.#show(session, slots);
@@ -101,6 +103,7 @@ export class SaveStates {
     this.#attempt("Copy state failed", async (session) => {
       const saveDataMode = saveDataModeOf(session);
       const { copySaveStateSlotToLibrary, showToast } = this.#dependencies;
+      await this.#writes.waitFor(session.sessionId, slotId);
       const { title } = await copySaveStateSlotToLibrary(session.gameId, slotId, session.coreId, {
         saveDataMode,
         ...(saveDataMode === "netplay" && {
@@ -115,11 +118,13 @@ export class SaveStates {
       });
     });
 
-  openSaveStatesPanel = () =>
-    this.#attempt("Save states unavailable", async (session) => {
+  openSaveStatesPanel = (): Promise<void> => {
+    const openPanel = this.#dependencies.prepareSaveStatesPanel();
+    return this.#attempt("Save states unavailable", async (session) => {
       this.#show(session, await this.#list(session));
-      this.#dependencies.openSaveStatesPanel();
+      openPanel();
     });
+  };
 
   saveQuickStateForActiveSession = () =>
     this.#attempt(
