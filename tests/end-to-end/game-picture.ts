@@ -16,8 +16,12 @@ export async function waitForPicture(
   }
 }
 
+/** For as long as the game needs to see it. */
 export async function pressA(page: Page): Promise<void> {
-  await page.keyboard.press("KeyX", { delay: 100 });
+  await page.keyboard.down("KeyX");
+  await waitForPicture(page, ({ buttonHeld }) => buttonHeld);
+  await page.keyboard.up("KeyX");
+  await waitForPicture(page, ({ buttonHeld }) => !buttonHeld);
 }
 
 async function readPicture(page: Page): Promise<Picture | null> {

@@ -40,7 +40,7 @@ test("saves, asks before it saves over, loads, and goes on without a press, by p
   await pads.plugIn(0);
   await chooseGame(page, "game boy");
   await waitForPicture(page);
-  await press("east"); // A in the game
+  await pressInGame("east");
   await waitForPicture(page, ({ presses }) => presses === 1);
 
   await press("home", "down", "south");
@@ -58,15 +58,18 @@ test("saves, asks before it saves over, loads, and goes on without a press, by p
     {},
     saved,
   );
-  await press("home", "east");
+  await press("home");
+  await pressInGame("east");
   await waitForPicture(page, ({ presses }) => presses === 2);
 
-  await press("home", "down", "south", "right", "south", "east");
+  await press("home", "down", "south");
+  await see("Empty slot");
+  await press("right", "south", "east");
   await pads.hold(0, ["east"]); // closes the menu
   await page.waitForSelector("[aria-label='In-game menu']", { hidden: true });
   await waitForPicture(page, ({ buttonHeld, presses }) => presses === 1 && !buttonHeld);
   await pads.hold(0, []);
-  await press("east");
+  await pressInGame("east");
   await waitForPicture(page, ({ presses }) => presses === 2);
 });
 
@@ -156,6 +159,14 @@ async function press(...buttons: PadButton[]): Promise<void> {
 
 async function pressPad(slot: number, ...buttons: PadButton[]): Promise<void> {
   for (const button of buttons) await pads.press(slot, button);
+}
+
+/** For as long as the game needs to see it. */
+async function pressInGame(button: PadButton): Promise<void> {
+  await pads.hold(0, [button]);
+  await waitForPicture(application.page, ({ buttonHeld }) => buttonHeld);
+  await pads.hold(0, []);
+  await waitForPicture(application.page, ({ buttonHeld }) => !buttonHeld);
 }
 
 async function see(text: string): Promise<void> {

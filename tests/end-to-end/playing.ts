@@ -43,10 +43,11 @@ export async function chooseOption(page: Page, list: string, option: string): Pr
   await page.locator(`::-p-xpath(//*[@role="option"][normalize-space()="${option}"])`).click();
 }
 
-/** The buttons over a game show while the mouse moves. */
+/** The buttons over a game show for a moment when the mouse moves, and while one has the focus. */
 export async function pressOverGame(page: Page, name: string): Promise<void> {
   await page.mouse.move(300, 300);
   await page.mouse.move(320, 300);
+  await page.focus(`[aria-label="${name}"]`);
   await page.waitForSelector("[data-visible='true']");
   await pressButton(page, name);
 }

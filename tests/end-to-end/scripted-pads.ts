@@ -34,7 +34,7 @@ export class ScriptedPads {
   async hold(slot: number, buttons: PadButton[], axes: number[] = []): Promise<void> {
     this.#set(slot, buttons, axes, this.#pads[slot]?.id ?? "");
     await this.#show();
-    await delay(25); // until the page has read the pads
+    await this.#page.evaluate(waitForReads);
   }
 
   /** Presses the buttons together, for as long as a thumb does, and lets go. */
@@ -42,7 +42,6 @@ export class ScriptedPads {
     await this.hold(slot, buttons);
     await delay(100);
     await this.hold(slot, []);
-    await delay(50);
   }
 
   #set(index: number, held: PadButton[], axes: number[], id: string): void {
@@ -65,4 +64,18 @@ export class ScriptedPads {
       event,
     );
   }
+}
+
+/** Until whoever reads the pads now, which a slow page does seldom, knows how they are held. */
+async function waitForReads(): Promise<void> {
+  const { getGamepads } = navigator;
+  await new Promise<void>((resolve) => {
+    let reads = 0;
+    navigator.getGamepads = () => {
+      reads += 1;
+      if (reads === 6) resolve();
+      return getGamepads();
+    };
+  });
+  navigator.getGamepads = getGamepads;
 }

@@ -2,6 +2,7 @@ import { mkdtemp, readFile, rename, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import path from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
+import type { Page } from "puppeteer-core";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { createProfileRoot, RunningApplication, removeFolder } from "../application.ts";
 import { writeTestGame } from "../fixtures/games/build.ts";
@@ -108,7 +109,7 @@ test("stays with a game whose save can't be written, and keeps its recording whe
 
   await pressOverGame(page, "Start manual clip recording");
   await page.waitForSelector("[aria-label='Stop manual clip recording']");
-  await delay(2000);
+  await playOn(page);
   await pressA(page);
   await waitForPicture(page, ({ presses }) => presses === 2);
   await closeGame(page);
@@ -124,6 +125,18 @@ test("stays with a game whose save can't be written, and keeps its recording whe
   await pressButton(page, "Start Fresh");
   await waitForPicture(page, ({ presses }) => presses === 2);
 });
+
+/** For more than two seconds of the game: its square crosses the picture once. */
+async function playOn(page: Page): Promise<void> {
+  for (let crossings = 0; crossings < 2; crossings++) {
+    let lastX = 0;
+    await waitForPicture(page, ({ squareX }) => {
+      const isBack = squareX !== null && squareX < lastX;
+      lastX = squareX ?? lastX;
+      return isBack;
+    });
+  }
+}
 
 /** Of the running game. */
 async function findFiles(): Promise<{ autosave: string; battery: string }> {
