@@ -3,6 +3,13 @@ export function findSystemReason({ message }: Error): string | undefined {
   return /^[A-Z]+: (.+?), [a-z]+(?: |$)/.exec(message)?.[1];
 }
 
+/** The system's own failures without their codes and paths, for whoever isn't told more. */
+export function withPlainReason(error: unknown): unknown {
+  const reason = error instanceof Error && findSystemReason(error);
+  if (!reason) return error;
+  return new Error(`${reason.charAt(0).toUpperCase()}${reason.slice(1)}.`, { cause: error });
+}
+
 /** What the system says, such as that the disk is full, in a sentence for people. */
 export function explainFailure(error: Error, problem: string): Error {
   const reason = findSystemReason(error);

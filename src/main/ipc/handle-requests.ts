@@ -1,3 +1,4 @@
+import { withPlainReason } from "@retrovane/node-kit/system-reason";
 import {
   DesktopIpcChannel,
   type DesktopIpcFamily,
@@ -18,9 +19,13 @@ export function handleRequests<Family extends DesktopIpcFamily>(
   type Handler = (payload: unknown, event: IpcMainInvokeEvent) => unknown;
   for (const [key, handler] of Object.entries<Handler>(handlers as Record<string, Handler>)) {
     const channel = DesktopIpcChannel[key as keyof typeof DesktopIpcChannel];
-    ipcMain.handle(channel, (event, payload) => {
+    ipcMain.handle(channel, async (event, payload) => {
       requireOwnPage(event);
-      return handler(payload, event);
+      try {
+        return await handler(payload, event);
+      } catch (error) {
+        throw withPlainReason(error);
+      }
     });
   }
 }
