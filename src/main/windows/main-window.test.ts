@@ -87,13 +87,26 @@ it.each<[Step[], string[]]>([
       const asks = window.calls.slice(callCount).some(([, channel]) => channel === closeRequested);
       outcomes.push(closes ? "closes" : asks ? "asks" : "waits");
     },
-    crash: () => window.webContents.emit("render-process-gone"),
+    crash: () => window.webContents.emit("render-process-gone", {}, { reason: "crashed" }),
     load: () => window.webContents.emit("did-finish-load"),
     wait: () => vi.advanceTimersByTime(15_000),
   };
   for (const step of steps) take[step]();
   vi.useRealTimers();
   expect(outcomes).toEqual(expected);
+});
+
+it("shows a crashed page anew, but not again and again", () => {
+  vi.useFakeTimers();
+  const window = createWindow();
+  const countPages = () => window.calls.filter(([name]) => name === "loadFile").length;
+  const counts = [0, 5000, 10_000].map((ms) => {
+    vi.advanceTimersByTime(ms);
+    window.webContents.emit("render-process-gone", {}, { reason: "crashed" });
+    return countPages();
+  });
+  vi.useRealTimers();
+  expect(counts).toEqual([2, 2, 3]);
 });
 
 describe("a link", () => {

@@ -3,6 +3,7 @@ import { app, BrowserWindow, type BrowserWindowConstructorOptions } from "electr
 import type { DesktopAudioVideoSettingsService } from "../settings/audio-video-settings.ts";
 import type { DesktopDisplayModeService } from "../settings/display-mode.ts";
 import { registerCloseHandshake } from "./close-handshake.ts";
+import { reviveCrashedPage } from "./crashed-page.ts";
 import { askWhatHungPageNeeds } from "./hung-page.ts";
 import { guardNavigation } from "./navigation-guard.ts";
 import { loadOwnPage } from "./page-address.ts";
@@ -23,6 +24,7 @@ export function createMainWindow({ configureInitialWindow }: MainWindowOptions =
   registerWindowStateSender(window);
   registerCloseHandshake(window);
   askWhatHungPageNeeds(window);
+  reviveCrashedPage(window);
   guardNavigation(window);
   loadOwnPage(window).catch((error) => {
     if (window.isDestroyed()) return;

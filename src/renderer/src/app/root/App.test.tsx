@@ -60,3 +60,19 @@ test("reads what a game changes in the library once it has ended", async () => {
   await tell("librarySnapshotChanged");
   expect(getLibrarySnapshot).toHaveBeenCalledTimes(3);
 });
+
+test("tells of a game that ended by itself, not of one that was stopped", async () => {
+  const stopped = { ...idleRunner, detail: "Runner exited: code=null", phase: "stopped" };
+  const forceStopRunner = () => tellRunnerStatus(stopped);
+  const { application, tellRunnerStatus } = renderApp({
+    forceStopRunner,
+    getLibrarySnapshot: async () => library,
+  });
+  const listToasts = () => application.toasts.store.getState().toasts.map(({ title }) => title);
+  await tellRunnerStatus(playingRunner);
+  await application.session.closeAnyway();
+  expect(listToasts()).toEqual(["Core stopped"]);
+  await tellRunnerStatus(playingRunner);
+  await tellRunnerStatus(stopped);
+  expect(listToasts()).toEqual(["Core stopped", "The game has ended"]);
+});

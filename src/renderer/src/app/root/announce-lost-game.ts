@@ -3,10 +3,10 @@ import { describeRunnerDetail } from "../player/frames/runner-status.ts";
 import type { Application } from "./create-application.ts";
 
 /** Says so when a game ends without having been closed, or can't keep what it saved. */
-export function announceLostGame({ runnerStatus, toasts }: Application): () => void {
+export function announceLostGame({ runnerStatus, session, toasts }: Application): () => void {
   return runnerStatus.store.subscribe(({ runnerStatusSnapshot: now }, before) => {
     const last = before.runnerStatusSnapshot;
-    if (!now || now === last || !last?.activeSession) return;
+    if (!now || now === last || !last?.activeSession || session.store.getState().isClosing) return;
     const title = describeLoss(now, last);
     const message = describeRunnerDetail(now);
     if (title) toasts.showToast({ message, title, tone: "danger" });

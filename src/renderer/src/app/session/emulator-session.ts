@@ -144,15 +144,19 @@ export class EmulatorSession {
     const { closeWindow, forceStopEmulatorSession, refreshRunnerStatusSnapshot, showToast } =
       this.#dependencies;
     const { closeProblem } = this.store.getState();
-    this.store.setState({ closeProblem: undefined });
-    await forceStopEmulatorSession();
-    if (closeProblem?.kind === "refused" && closeProblem.closesWindow) return closeWindow();
-    showToast({
-      message: "The stuck emulator core was stopped.",
-      title: "Core stopped",
-      tone: "violet",
-    });
-    await refreshRunnerStatusSnapshot();
+    this.store.setState({ closeProblem: undefined, isClosing: true });
+    try {
+      await forceStopEmulatorSession();
+      if (closeProblem?.kind === "refused" && closeProblem.closesWindow) return await closeWindow();
+      showToast({
+        message: "The stuck emulator core was stopped.",
+        title: "Core stopped",
+        tone: "violet",
+      });
+      await refreshRunnerStatusSnapshot();
+    } finally {
+      this.store.setState({ isClosing: false });
+    }
   };
 
   keepPlaying = (): void => this.store.setState({ closeProblem: undefined });
