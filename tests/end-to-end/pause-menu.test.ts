@@ -84,13 +84,13 @@ test("two equal pads change hands, and a stick feels as it is set", async () => 
   await pads.hold(0, []);
   await pressPad(1, "home");
   await see("Resume Game");
-  const [neutral, pause] = (await readRunnerCommands(logFilePath)).slice(-2);
-  expect([neutral?.name, pause?.name]).toEqual(["setInputState", "pause"]);
+  const readLastCommands = async () =>
+    (await readRunnerCommands(logFilePath)).slice(-2).map(({ name }) => name);
+  await expect.poll(readLastCommands).toEqual(["setInputState", "pause"]);
 
   await pressPad(1, "down", "down", "down", "south");
   await see("Player 2 · Xbox Wireless Controller (2)");
-  await pressPad(1, "right");
-  await see("Player 1 input updated.");
+  await Promise.all([see("Player 1 input updated."), pressPad(1, "right")]);
   const { page } = application;
   const assignedIds = await page.evaluate(async () => {
     const settings = await window.retrovaneDesktop.getControllerSettings();
@@ -112,11 +112,11 @@ test("what is set for good outlives the game, what is set for the session doesn'
   await play({ coreId: "mgba", platformId: "gb", title: "Harbour" });
   const { page } = application;
   const down = (count: number) => Array<PadButton>(count).fill("down");
-  await press("home", ...down(5), "south", "right", "down", "down", "right");
-  await see("Shader changed");
+  await press("home", ...down(5), "south", "right", "down", "down");
+  await Promise.all([see("Shader changed"), press("right")]);
   await press("home", "home", ...down(4), "south", "down", "south");
-  await press("home", "home", ...down(6), "south", "right", "south");
-  await see("Playback speed is now 1.5x.");
+  await press("home", "home", ...down(6), "south", "right");
+  await Promise.all([see("Playback speed is now 1.5x."), press("south")]);
   await press("east", "up", "up", "up", "up", "up", "up", "up", "south"); // Close Game
   await page.waitForSelector("canvas", { hidden: true });
 
