@@ -32,7 +32,10 @@ const countCards = () => screen.queryAllByRole("button", { name: /^Play ./ }).le
 
 test.each([
   { end: idleRunner, says: null },
-  { end: { ...idleRunner, detail: "Runner exited", phase: "stopped" }, says: "Runner exited" },
+  {
+    end: { ...idleRunner, detail: "Runner exited: code=1", phase: "stopped" },
+    says: "The emulator stopped by itself.",
+  },
 ])("after a game that ended as $end.phase its card has the focus again", async ({ end, says }) => {
   const card = await findCard("Star Orchard");
   const playButton = within(card).getByRole("button", { name: "Play" });
