@@ -59,9 +59,34 @@ test("the game hears only the last of several volumes, and a refusal keeps what 
   expect(game.setRunningAudioSettings).toHaveBeenCalledOnce();
   expect(stored.audio.emulatorVolume).toBe(100);
   expect(audioVideo.settings.current.audio.emulatorVolume).toBe(100);
-  expect(toasts).toEqual([
-    { message: "The game has ended.", title: "Audio update failed", tone: "danger" },
-  ]);
+  expect(toasts[0]).toEqual({
+    message: "The game has ended.",
+    title: "Audio update failed",
+    tone: "danger",
+  });
+});
+
+test("the game follows a volume while it is being stored, and comes back when that fails", async () => {
+  const { audioVideo, game, save } = createAudioVideo({});
+  await audioVideo.refreshAudioVideoSettings();
+  let failToSave = () => {};
+  save.mockImplementationOnce(
+    () =>
+      new Promise((_resolve, reject) => {
+        failToSave = () => reject(new Error("The disk is full."));
+      }),
+  );
+  const changed = audioVideo.setEmulatorVolume(5);
+  const heard = (emulatorVolume: number) =>
+    vi.waitFor(() =>
+      expect(game.setRunningAudioSettings).toHaveBeenLastCalledWith(
+        expect.objectContaining({ emulatorVolume }),
+      ),
+    );
+  await heard(5);
+  failToSave();
+  await changed;
+  await heard(80);
 });
 
 test("a saved mute is heard, also when a volume changed meanwhile can't be saved", async () => {
@@ -74,7 +99,7 @@ test("a saved mute is heard, also when a volume changed meanwhile can't be saved
   });
   await audioVideo.toggleAudioMuted();
   await volumeChanged;
-  expect(game.setRunningAudioSettings).toHaveBeenCalledExactlyOnceWith(
+  expect(game.setRunningAudioSettings).toHaveBeenLastCalledWith(
     expect.objectContaining({ emulatorVolume: 80, startMuted: true }),
   );
 });

@@ -31,7 +31,8 @@ export class AudioVideo {
     overrides: {},
   }));
   readonly #dependencies: AudioVideoDependencies;
-  #newestAudioChange = 0;
+  #telling: Promise<void> = Promise.resolve();
+  #nextTelling: Promise<void> | undefined;
 
   constructor(dependencies: AudioVideoDependencies) {
     this.settings = dependencies.settings;
@@ -45,28 +46,37 @@ export class AudioVideo {
 
   resetSessionOverrides = (): void => this.store.setState({ overrides: {} });
 
+  /** The game follows at once, so that a volume is heard while it is being chosen. */
   setAudioSettings = async (
     changes: Partial<AudioVideoSettings["audio"]>,
     toast?: DesktopToast,
   ): Promise<void> => {
-    const change = ++this.#newestAudioChange;
-    const { setRunningAudioSettings, showToast } = this.#dependencies;
-    /** The last of several changes tells the game, also of those before it that were saved. */
-    const tellGame = async () => {
-      if (change !== this.#newestAudioChange) return false;
-      await setRunningAudioSettings(this.settings.current.audio);
-      return true;
-    };
-    await attempt(showToast, "Audio update failed", async () => {
+    const { settings } = this;
+    await attempt(this.#dependencies.showToast, "Audio update failed", async () => {
+      const { isLoaded } = settings.store.getState();
+      const saving = settings.update("audio", changes);
       try {
-        await this.settings.update("audio", changes);
+        await Promise.all([saving, isLoaded && this.#tellGame()]);
+        if (!isLoaded) await this.#tellGame();
       } catch (error) {
-        await tellGame().catch(() => {});
+        // It may have followed a change that isn't stored.
+        await saving.catch(() => this.#tellGame()).catch(() => {});
         throw error;
       }
-      if ((await tellGame()) && toast) showToast(toast);
+      if (toast) this.#dependencies.showToast(toast);
     });
   };
+
+  /** One request at a time, each with the newest settings. */
+  #tellGame(): Promise<void> {
+    this.#nextTelling ??= this.#telling.then(async () => {
+      this.#nextTelling = undefined;
+      const telling = this.#dependencies.setRunningAudioSettings(this.settings.current.audio);
+      this.#telling = telling.catch(() => {});
+      await telling;
+    });
+    return this.#nextTelling;
+  }
 
   setEmulatorVolume = (volume: number) =>
     this.setAudioSettings({ emulatorVolume: Math.min(100, Math.max(0, Math.round(volume))) });
