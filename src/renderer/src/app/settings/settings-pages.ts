@@ -81,18 +81,18 @@ export const appSettingsNavigationSections: readonly {
         Page: GameplaySettingsPage,
       },
       {
-        id: "audioVideo",
-        title: "Audio & Video",
-        subtitle: "Native audio pipeline, scaling, frame pacing, and display behavior.",
-        icon: Volume2,
-        Page: AudioVideoSettingsPage,
-      },
-      {
         id: "controllers",
         title: "Controllers",
         subtitle: "Controller profiles, player slots, button mapping, and shortcuts.",
         icon: Gamepad2,
         Page: ControllerSettingsPage,
+      },
+      {
+        id: "audioVideo",
+        title: "Audio & Video",
+        subtitle: "Native audio pipeline, scaling, frame pacing, and display behavior.",
+        icon: Volume2,
+        Page: AudioVideoSettingsPage,
       },
       {
         id: "bios",
