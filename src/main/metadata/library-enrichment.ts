@@ -35,6 +35,8 @@ export class DesktopLibraryEnrichmentService {
   }
 
   async refreshMissingLibraryGameMetadata(): Promise<LibraryMetadataProgressSnapshot> {
+    const { library, services } = await this.appSettings.getSettings();
+    if (!library.autoFetchMetadata || !services.metadataEnabled) throw createDisabledError();
     this.queue.enqueueSnapshotCandidates(await this.library.getSnapshot(), { forceRefresh: true });
     return this.queue.getProgressSnapshot();
   }
@@ -48,9 +50,7 @@ export class DesktopLibraryEnrichmentService {
     libraryGameId: string;
   }): Promise<MetadataResolutionResult> {
     const settings = await this.appSettings.getSettings();
-    if (!settings.services.metadataEnabled) {
-      throw new Error("Metadata lookups are disabled in Settings.");
-    }
+    if (!settings.services.metadataEnabled) throw createDisabledError();
     const { libraryGames } = await this.library.getSnapshot();
     const game = libraryGames.find(({ id }) => id === libraryGameId);
     if (!game) throw new Error(`Library game not found: ${libraryGameId}`);
@@ -77,4 +77,8 @@ export class DesktopLibraryEnrichmentService {
       this.queue.enqueueSnapshotCandidates({ ...snapshot, libraryGames });
     }
   }
+}
+
+function createDisabledError(): Error {
+  return new Error("Metadata lookups are disabled in Settings.");
 }

@@ -234,9 +234,7 @@ function createMetadataEndpointUrl({
   if (metadataServiceBaseUrl) {
     return new URL("/v1/library/metadata/batch-resolve", metadataServiceBaseUrl);
   }
-  throw new Error(
-    "Metadata service is not configured. Set CHEAT_SERVER_BASE_URL or RETROVANE_METADATA_SERVICE_BASE_URL.",
-  );
+  throw new Error("Metadata service is not configured.");
 }
 
 function createFailedResult(

@@ -15,7 +15,8 @@ function createQueue() {
 }
 
 it("tries a failed batch again after 1, 3 and 8 seconds, and then gives up", async () => {
-  vi.spyOn(console, "warn").mockImplementation(() => {});
+  const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
+  warn.mockClear();
   const { getSettings, queue } = createQueue();
   const seen: LibraryMetadataProgressSnapshot[] = [];
   queue.subscribeToProgress((progress) => seen.push(progress));
@@ -27,6 +28,7 @@ it("tries a failed batch again after 1, 3 and 8 seconds, and then gives up", asy
     tries.push(getSettings.mock.calls.length);
   }
   expect(tries).toEqual([1, 1, 2, 2, 3, 3, 4, 4]);
+  expect(warn).toHaveBeenCalledOnce();
   expect(seen.at(-2)).toMatchObject({ failedCount: 1, totalCount: 1 });
   expect(queue.getProgressSnapshot().phase).toBe("idle");
 });

@@ -31,6 +31,8 @@ export class DesktopLibraryMetadataResolutionQueue {
   private readonly attempts = new Map<string, number>();
   private readonly forcedIds = new Set<string>();
   private isProcessing = false;
+  /** Without a connection, every batch fails for the same reason. */
+  private lastFailure: string | undefined;
 
   private activeBatch = { batchSize: 0, title: null as string | null };
   private counts = { completedCount: 0, failedCount: 0, totalCount: 0, updatedCount: 0 };
@@ -118,10 +120,8 @@ export class DesktopLibraryMetadataResolutionQueue {
     const forceRefresh = ids.some((id) => this.forcedIds.has(id));
     const results = await this.batchResolver
       .resolveLibraryGameIds(ids, { forceRefresh })
-      .catch((error) => {
-        console.warn(`[metadata] batch not looked up: ${error.message}`);
-        return undefined;
-      });
+      .catch((error) => this.reportFailure(error.message));
+    if (results) this.lastFailure = undefined;
     this.activeBatch = { batchSize: 0, title: null };
     for (const id of ids) {
       const result = results?.get(id) ?? "retry";
@@ -134,6 +134,11 @@ export class DesktopLibraryMetadataResolutionQueue {
       this.counts[result === "failed" ? "failedCount" : "completedCount"] += 1;
     }
     this.emitProgressChanged();
+  }
+
+  private reportFailure(reason: string): undefined {
+    if (reason !== this.lastFailure) console.warn(`[metadata] games not looked up: ${reason}`);
+    this.lastFailure = reason;
   }
 
   private enqueueRetry(id: string): void {
