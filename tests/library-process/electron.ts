@@ -11,3 +11,4 @@ export const app = {
 export const BrowserWindow = {};
 export const dialog = {};
 export const shell = {};
+export const safeStorage = {};

@@ -62,6 +62,8 @@ export class JsonRecordFile<Content extends object> {
       if (this.known && this.known.stamp === (await this.readStamp())) return true;
       return this.isRecord(await readJsonFile(this.filePath).catch(() => undefined));
     });
+    const stamp = await this.readStamp();
+    this.known = stamp ? { content: this.normalize(content), stamp } : undefined;
   }
 
   /** Runs after every earlier update; returning the content it was given writes nothing. */

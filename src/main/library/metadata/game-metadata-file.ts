@@ -102,6 +102,10 @@ export class DesktopLibraryGameMetadataFile {
     return this.file.update((record) => {
       const deleted = new Set(record.deletedLibraryGameIds);
       const states = { ...record.libraryGameLookupStateById };
+      const isNews = updates.some(
+        ({ libraryGameId, lookupState }) => lookupState ?? states[libraryGameId],
+      );
+      if (!isNews) return record;
       for (const { libraryGameId, lookupState } of updates) {
         if (lookupState && !deleted.has(libraryGameId)) states[libraryGameId] = lookupState;
         else delete states[libraryGameId];

@@ -60,7 +60,6 @@ export class DesktopLibrarySnapshotService {
   private readonly runtimeSettings: DesktopLibraryRuntimeSettingsResolver;
   private lastImport: Promise<unknown> = Promise.resolve();
 
-  // Metadata lookups join here: a queue that is told of every new game.
   constructor(private readonly services: DesktopLibrarySnapshotServices) {
     const { changes, projectWatchFolderService, repository, scanner, settingsFile } = services;
     this.runtimeSettings = new DesktopLibraryRuntimeSettingsResolver(projectWatchFolderService);
