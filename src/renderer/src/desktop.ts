@@ -27,6 +27,6 @@ export function describeFailure(error: unknown): string {
 
 function failPlainly(error: unknown): never {
   const message = describeFailure(error);
-  const bridgePrefix = /^Error invoking remote method '[^']*':\s*(Error:\s*)?/;
+  const bridgePrefix = /^Error invoking remote method '[^']*':\s*(\w*Error:\s*)?/;
   throw new Error(message.replace(bridgePrefix, "").trim(), { cause: error });
 }

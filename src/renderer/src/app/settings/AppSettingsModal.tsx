@@ -32,6 +32,7 @@ export function AppSettingsModal() {
       bodyClassName={styles.body}
     >
       <SettingsLayout
+        contentKey={page.id}
         sidebar={<AppSettingsSidebar />}
         header={
           <PanelHeader
@@ -48,7 +49,7 @@ export function AppSettingsModal() {
         }
       >
         {errorMessage && <SettingsErrorNotice message={errorMessage} />}
-        <Page key={page.id} />
+        <Page />
       </SettingsLayout>
     </Modal>
   );

@@ -49,6 +49,27 @@ test("a failed save stands on its page, and is a toast once that was left", asyn
   }
 });
 
+test("a failure that nobody had time to read is told again outside", async () => {
+  const { dialog, showToast } = createDialog();
+  const fail = () =>
+    dialog.save(
+      () => Promise.reject(new Error()),
+      () => "Clip settings could not be saved.",
+    );
+  vi.useFakeTimers();
+  dialog.open("clips");
+  await fail();
+  vi.advanceTimersByTime(300);
+  dialog.close();
+  expect(showToast).toHaveBeenCalledOnce();
+  dialog.open();
+  await fail();
+  vi.advanceTimersByTime(3000);
+  dialog.close();
+  expect(showToast).toHaveBeenCalledOnce();
+  vi.useRealTimers();
+});
+
 test("what couldn't be read is told only on its page, until the next change", async () => {
   const { dialog, fail, promise, showToast } = createDialog();
   dialog.open("clips");

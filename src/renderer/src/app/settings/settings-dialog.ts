@@ -32,6 +32,9 @@ interface SettingsDialogDependencies
   showToast: ShowToast;
 }
 
+/** Who leaves a page sooner may not have seen what failed on it. */
+const readingTimeMs = 1_500;
+
 /** Which page of the settings is open, and what failed on it. */
 export class SettingsDialog {
   readonly store: StoreApi<SettingsDialogState> = createStore(() => ({
@@ -44,6 +47,7 @@ export class SettingsDialog {
   readonly #dependencies: SettingsDialogDependencies;
   /** Counts the times that a page was opened or left. */
   #visit = 0;
+  #saveFailedAt = Number.NEGATIVE_INFINITY;
 
   constructor(dependencies: SettingsDialogDependencies) {
     this.#dependencies = dependencies;
@@ -67,38 +71,50 @@ export class SettingsDialog {
   showError = (errorMessage: string | null): void => this.store.setState({ errorMessage });
 
   /** A failure stands on the page; once that is left, nobody needs to hear of it. */
-  load = (action: () => Promise<unknown>, failure: string): Promise<boolean> =>
-    this.#attempt(action, () => failure, ignore);
+  load = (action: () => Promise<unknown>, failure: string): Promise<boolean> => {
+    const visit = this.#visit;
+    return succeeds(action, () => {
+      if (visit === this.#visit) this.showError(failure);
+    });
+  };
 
   /** A failure stands on the page, or is told by a toast when the page was left meanwhile. */
   save = (
     action: () => Promise<unknown>,
     describe: (error: unknown) => string,
   ): Promise<boolean> => {
+    const visit = this.#visit;
     this.showError(null);
-    return this.#attempt(action, describe, (message) =>
-      this.#dependencies.showToast({ message, title: "Not saved", tone: "danger" }),
-    );
+    return succeeds(action, (error) => {
+      const isStillThere = visit === this.#visit;
+      (isStillThere ? this.showError : this.#tellOutside)(describe(error));
+      if (isStillThere) this.#saveFailedAt = Date.now();
+    });
   };
 
-  async #attempt(
-    action: () => Promise<unknown>,
-    describe: (error: unknown) => string,
-    tellOutside: (message: string) => void,
-  ): Promise<boolean> {
-    const visit = this.#visit;
-    try {
-      await action();
-      return true;
-    } catch (error) {
-      (visit === this.#visit ? this.showError : tellOutside)(describe(error));
-      return false;
-    }
-  }
+  #tellOutside = (message: string): void =>
+    this.#dependencies.showToast({ message, title: "Not saved", tone: "danger" });
 
   #go(state: Partial<SettingsDialogState>): void {
+    const { errorMessage } = this.store.getState();
+    if (errorMessage && Date.now() - this.#saveFailedAt < readingTimeMs) {
+      this.#tellOutside(errorMessage);
+    }
     this.#visit++;
     this.store.setState({ ...state, errorMessage: null });
+  }
+}
+
+async function succeeds(
+  action: () => Promise<unknown>,
+  onFailure: (error: unknown) => void,
+): Promise<boolean> {
+  try {
+    await action();
+    return true;
+  } catch (error) {
+    onFailure(error);
+    return false;
   }
 }
 

@@ -7,12 +7,15 @@ interface SettingsLayoutProps extends ComponentPropsWithoutRef<"div"> {
   sidebar?: ReactNode;
   header?: ReactNode;
   footer?: ReactNode;
+  /** Names what is shown: something else begins at its top. */
+  contentKey?: string;
 }
 
 export function SettingsLayout({
   sidebar,
   header,
   footer,
+  contentKey,
   className,
   children,
   ...rest
@@ -24,7 +27,9 @@ export function SettingsLayout({
         <Slot as="div" className={styles.header}>
           {header}
         </Slot>
-        <div className={styles.content}>{children}</div>
+        <div key={contentKey} className={styles.content}>
+          {children}
+        </div>
         <Slot as="div" className={styles.footer}>
           {footer}
         </Slot>
