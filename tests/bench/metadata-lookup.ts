@@ -25,8 +25,10 @@ await snapshotService.lookThroughWatchFolders();
 const { libraryGames } = await snapshotService.getSnapshot();
 
 const configuration = new DesktopServiceConfigurationSnapshotService();
+const access = createServiceAccess(configuration);
+access.secretStorage.open();
 const { desktopLibraryEnrichmentService: enrichment } = createDesktopMetadata({
-  ...createServiceAccess(configuration),
+  ...access,
   ...createDesktopSettings(),
   desktopArtworkAssetImporter: new DesktopArtworkAssetImporter(
     new DesktopManagedLibraryPathResolver(),

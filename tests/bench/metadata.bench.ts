@@ -19,7 +19,7 @@ const benchmark: Benchmark = {
         if (endpoint.endsWith("/batch-resolve")) requestCount += 1;
       },
     });
-    Object.assign(process.env, services.environment, { RETROVANE_PROTECTED_CLIENT_BASE_URL: "" });
+    Object.assign(process.env, services.environment);
     try {
       await createGames(path.join(userDataPath, "watch-folder"));
       const program = forkLibraryProcess(

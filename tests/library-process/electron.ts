@@ -11,4 +11,4 @@ export const app = {
 export const BrowserWindow = {};
 export const dialog = {};
 export const shell = {};
-export const safeStorage = {};
+export const safeStorage = { isAsyncEncryptionAvailable: async () => false };

@@ -54,6 +54,7 @@ function resolveCooldownMs(result: MetadataResolutionResult): number | undefined
   }
   const status = metadata.remoteLookupStatus?.toLowerCase() ?? "";
   if (noMatchStatuses.includes(status)) return metadataCooldownMs;
+  if (isCoverHostSilent(result)) return transientFailureCooldownMs;
   const lacksCover = metadataUpdate?.coverAssetUrl === null;
   return lacksCover || noArtworkStatuses.includes(status) ? artworkCooldownMs : undefined;
 }
@@ -77,6 +78,13 @@ function isPermanentFailure(result: MetadataResolutionResult): boolean {
     isMetadataAuthRequired(result) ||
     (status !== undefined && permanentFailureStatuses.includes(status))
   );
+}
+
+/** Nobody answered, which says nothing about the cover. */
+function isCoverHostSilent({ rawResponse }: MetadataResolutionResult): boolean {
+  if (!("desktop" in rawResponse)) return false;
+  const { errorMessage, responseStatus } = rawResponse.desktop.artworkImport;
+  return errorMessage !== null && responseStatus === null;
 }
 
 function isMetadataAuthRequired({ rawResponse }: MetadataResolutionResult): boolean {

@@ -135,6 +135,7 @@ export class DesktopRemoteLibraryMetadataClient {
       getMetadataEnvelopes(body),
     );
     const results: MetadataResolutionResult[] = [];
+    const silentHosts = new Set<string>();
     for (const [index, { game, requestItem }] of batch.entries()) {
       const envelope = envelopes[index];
       const payload = envelope && getMetadataPayload(envelope);
@@ -145,7 +146,12 @@ export class DesktopRemoteLibraryMetadataClient {
       const wantsCover = options.importRemoteArtwork && isMatch && !game.coverAssetUrl;
       const artworkImport =
         wantsCover && remoteCoverUrl
-          ? await this.artworkImport.importRemoteArtwork(game.id, remoteCoverUrl, configuration)
+          ? await this.artworkImport.importRemoteArtwork(
+              game.id,
+              remoteCoverUrl,
+              configuration,
+              silentHosts,
+            )
           : noArtworkImport;
       const coverAssetUrl = artworkImport.coverAssetUrl ?? game.coverAssetUrl;
       this.telemetry.recordEvent("metadata_fetch_succeeded", {

@@ -16,6 +16,7 @@ import { DesktopLibraryGameMetadataFile } from "../library/metadata/game-metadat
 import { applyLibraryGameMetadataUpdate } from "../library/metadata/game-metadata-record.ts";
 import { startAccess, startTestServices } from "../security/testing/test-service-access.ts";
 import { DesktopLibraryMetadataResolutionBatchResolver } from "./batch-resolver.ts";
+import { createDesktopLibraryGameMetadataLookupStateUpdate } from "./lookup-state.ts";
 import { DesktopRemoteLibraryMetadataClient } from "./metadata-client.ts";
 import { DesktopRemoteArtworkImportService } from "./remote-artwork-import.ts";
 
@@ -175,6 +176,29 @@ it("waits before it asks again for what wasn't found", async () => {
     lastFailureReason: null,
     lastStatus: "NOT_FOUND",
   });
+});
+
+it("asks a server of covers that doesn't answer for one game of a batch alone", async () => {
+  const fetched = vi.spyOn(globalThis, "fetch");
+  services.metadata.coverOrigin = "http://127.0.0.1:9";
+  const results = await client.resolveLibraryGameMetadataBatch(
+    [createGame("a"), createGame("b"), createGame("c")],
+    false,
+    { importRemoteArtwork: true },
+  );
+  expect(results.map(({ metadataUpdate }) => metadataUpdate?.title)).toEqual([
+    "Game A",
+    "Game B",
+    "Game C",
+  ]);
+  const covers = fetched.mock.calls.filter(([url]) => String(url).includes("/covers/"));
+  expect(covers.map(([url]) => path.basename(String(url)))).toEqual(Array(4).fill("Game%20A.png"));
+  const soon = results.map((result) =>
+    createDesktopLibraryGameMetadataLookupStateUpdate(result, undefined, 0),
+  );
+  expect(soon.map(({ lookupState }) => lookupState?.nextAttemptAfter)).toEqual(
+    Array(3).fill(15 * 60_000),
+  );
 });
 
 it("sends no signature to others than the configured services", async () => {

@@ -26,11 +26,17 @@ export class DesktopRemoteArtworkImportService {
     private readonly importer: DesktopArtworkAssetImporter,
   ) {}
 
+  /** Where nobody answers, nobody is asked for the covers of the same batch again. */
   async importRemoteArtwork(
     libraryGameId: string,
     remoteCoverUrl: string,
     configuration: DesktopServiceConfigurationSnapshot,
+    silentHosts: Set<string> = new Set(),
   ): Promise<RemoteArtworkImportResult> {
+    const host = URL.canParse(remoteCoverUrl) ? new URL(remoteCoverUrl).host : "";
+    if (silentHosts.has(host)) {
+      return { ...noArtworkImport, errorMessage: "The artwork's server doesn't answer." };
+    }
     const attempt = () =>
       this.importRemoteArtworkOnce(libraryGameId, remoteCoverUrl, configuration).catch(
         (error): RemoteArtworkImportResult => ({ ...noArtworkImport, errorMessage: error.message }),
@@ -47,6 +53,7 @@ export class DesktopRemoteArtworkImportService {
       await delay(retryDelayMs, undefined, { ref: false });
       result = await attempt();
     }
+    if (result.responseStatus === null) silentHosts.add(host);
     return result;
   }
 
@@ -65,14 +72,18 @@ export class DesktopRemoteArtworkImportService {
       const errorMessage = `Artwork fetch failed with HTTP ${responseStatus}`;
       return { ...noArtworkImport, errorMessage, responseStatus };
     }
-    const sourceName = `remote-artwork.${resolveArtworkExtension(headers, url)}`;
-    const asset = await this.importer.importArtworkBytes(libraryGameId, sourceName, bytes);
-    return {
-      byteLength: bytes.length,
-      contentType: headers.get("content-type"),
-      coverAssetUrl: asset.coverAssetUrl,
-      errorMessage: null,
-      responseStatus,
-    };
+    try {
+      const sourceName = `remote-artwork.${resolveArtworkExtension(headers, url)}`;
+      const asset = await this.importer.importArtworkBytes(libraryGameId, sourceName, bytes);
+      return {
+        byteLength: bytes.length,
+        contentType: headers.get("content-type"),
+        coverAssetUrl: asset.coverAssetUrl,
+        errorMessage: null,
+        responseStatus,
+      };
+    } catch (error) {
+      return { ...noArtworkImport, errorMessage: (error as Error).message, responseStatus };
+    }
   }
 }
