@@ -65,8 +65,8 @@ export class DesktopNetplayRoom implements NetplayConnectionOwner {
   readonly game: DesktopNetplayRunnerSessionController;
   readonly pauseRequests = new DesktopNetplayPauseRequestController(this);
   readonly state: DesktopNetplayStateStore;
-  connection: DesktopNetplayWebSocketConnection | null = null;
 
+  private connection: DesktopNetplayWebSocketConnection | null = null;
   private readonly over = new AbortController();
   private ending: Promise<void> | null = null;
   private launch = Promise.resolve();
