@@ -1,4 +1,4 @@
-import { mkdtemp } from "node:fs/promises";
+import { mkdtemp, readdir, readFile, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import path from "node:path";
 import { type LocalServices, startLocalServices } from "@retrovane/local-services";
@@ -53,6 +53,38 @@ test("two players play one game, and pause it at the same frame", async () => {
   await waitForBoth("paused");
   const [state, otherState] = await Promise.all([host.readState(), guest.readState()]);
   expect(state.equals(otherState)).toBe(true);
+});
+
+test("a guest who lacks the game borrows it in the lobby, for as long as it is played", async () => {
+  await Promise.all([host, guest].map((player) => player.ask("leaveDesktopNetplayRoom", {})));
+  const rom = await readFile(path.join(folder, "snes.sfc"));
+  rom.writeUInt8(0x21, 0x7fc0); // in its title, which no code reads
+  await writeFile(path.join(folder, "rare.sfc"), rom);
+  const game = await host.addGame(path.join(folder, "rare.sfc"));
+  const { inviteCode } = await host.ask("createDesktopNetplayLobby", {
+    initialLibraryGameId: game.id,
+  });
+  await guest.ask("joinDesktopNetplayLobby", { inviteCode: String(inviteCode) });
+  const findRom = async () =>
+    (await guest.ask("getDesktopNetplayLobbyStateSnapshot")).selectedTemporaryRomFilePath;
+  await expect.poll(findRom).toEqual(expect.any(String));
+  const temporaryRomFilePath = String(await findRom());
+
+  const room = await host.host(game, "snes9x");
+  const [, guestGame] = games as [LibraryGame, LibraryGame];
+  await expect(guest.join(room, guestGame)).rejects.toThrow("does not match the invite hash");
+  expect(await guest.getSession()).toBeNull();
+  await guest.ask("joinDesktopNetplayRoom", {
+    inviteCode: room,
+    libraryGameId: "",
+    temporaryRomFilePath,
+  });
+  await waitForBoth("playing");
+  await guest.ask("leaveDesktopNetplayLobby", {});
+  expect(await readFile(temporaryRomFilePath)).toEqual(rom);
+  await guest.ask("leaveDesktopNetplayRoom", {});
+  const lobbies = path.resolve(temporaryRomFilePath, "../../../..");
+  await expect.poll(() => readdir(lobbies)).toEqual([]);
 });
 
 async function waitForBoth(phase: Parameters<NetplayPlayer["waitForPhase"]>[0]): Promise<void> {

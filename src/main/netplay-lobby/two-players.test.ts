@@ -1,0 +1,130 @@
+import { readdir, readFile } from "node:fs/promises";
+import path from "node:path";
+import { startLocalServices } from "@retrovane/local-services";
+import { SignedInstallation } from "@retrovane/local-services/testing/signed-installation";
+import { createTestFolder } from "@retrovane/node-kit/testing/test-files";
+import type { LibraryGame } from "@retrovane/shared/library";
+import type { DesktopNetplayLobbyStateSnapshot } from "@retrovane/shared/netplay";
+import { beforeEach, expect, it, onTestFinished, vi } from "vitest";
+import { createTestGame } from "../netplay/testing/test-games.ts";
+import type { DesktopRequestSigner } from "../security/request-signer.ts";
+import { startLobbyPlayer } from "./testing/lobby-player.ts";
+
+const rom = "rom ".repeat(500_000);
+
+let services: Awaited<ReturnType<typeof startLocalServices>>;
+
+beforeEach(async () => {
+  vi.spyOn(console, "warn").mockReturnValue();
+  services = await startLocalServices();
+  onTestFinished(() => services.stop());
+});
+
+async function startPlayer(gamerTag: string, games?: LibraryGame[]) {
+  const line = await services.openLine();
+  const installation = await new SignedInstallation().register(services.address);
+  const signer: DesktopRequestSigner = {
+    createHeaders: (method, pathAndQuery, body) =>
+      installation.headersFor(method, pathAndQuery, Buffer.from(body).toString()),
+  };
+  const relayBaseUrl = line.address;
+  const player = await startLobbyPlayer({ gamerTag, games, relayBaseUrl, signer });
+  const shown: DesktopNetplayLobbyStateSnapshot[] = [];
+  player.coordinator.subscribe((snapshot) => shown.push(snapshot));
+  return {
+    ...player,
+    line,
+    shown,
+    see: (isThere: (snapshot: DesktopNetplayLobbyStateSnapshot) => unknown) =>
+      expect.poll(() => isThere(player.coordinator.getSnapshot())).toBeTruthy(),
+  };
+}
+
+async function startHostAndGuest() {
+  const folder = await createTestFolder({ "game.sfc": rom });
+  const host = await startPlayer("Ann", [
+    createTestGame(path.join(folder, "game.sfc"), { id: "game" }),
+  ]);
+  const guest = await startPlayer("Bob");
+  const { inviteCode } = await host.coordinator.createLobby({ visibility: "public" });
+  if (!inviteCode) throw new Error("The lobby has no code.");
+  return { guest, host, inviteCode };
+}
+
+it("two players meet, lend a game, play it, and come back", async () => {
+  const { guest, host, inviteCode } = await startHostAndGuest();
+  const preview = await guest.coordinator.previewLobby({ inviteCode: inviteCode.toLowerCase() });
+  expect(preview.lobby.players[0]).toMatchObject({ displayName: "Ann", role: "host" });
+  expect(guest.coordinator.getSnapshot().phase).toBe("idle");
+  await guest.coordinator.joinLobby({ inviteCode });
+  await host.see(({ lobby }) => lobby?.players[1]?.displayName === "Bob");
+
+  await host.coordinator.selectLibraryGame({ libraryGameId: "game", startStateLabel: "Slot 3" });
+  await guest.see((snapshot) => snapshot.selectedTemporaryRomFilePath);
+  const { lobby, selectedTemporaryRomFilePath } = guest.coordinator.getSnapshot();
+  expect(await readFile(String(selectedTemporaryRomFilePath), "utf8")).toBe(rom);
+  expect(lobby?.selectedGame?.game.startStateLabel).toBe("Slot 3");
+  const phases = ({ shown }: typeof guest) => [
+    ...new Set(shown.flatMap(({ transferProgress }) => transferProgress?.phase ?? [])),
+  ];
+  expect(phases(guest)).toEqual(["validating", "downloading", "complete"]);
+  expect(phases(host)).toEqual(["validating", "uploading", "complete"]);
+
+  const proposalId = String(lobby?.selectedGame?.proposalId);
+  for (const { coordinator } of [guest, host]) {
+    coordinator.setGameReadiness({ detail: null, proposalId, status: "ready" });
+  }
+  await host.see(
+    (snapshot) =>
+      snapshot.lobby?.gameReadiness?.filter(({ status }) => status === "ready").length === 2,
+  );
+  expect((await guest.coordinator.sendChat({ body: "Go!" })).chatMessages).toHaveLength(1);
+  await host.see(({ chatMessages }) => chatMessages[0]?.body === "Go!");
+
+  host.coordinator.launchGame({ proposalId });
+  await guest.see((snapshot) => snapshot.lobby?.pendingLaunch?.status === "preparing");
+  host.coordinator.publishGameRoom({ proposalId, roomInviteCode: "ROOM-01" });
+  await guest.see((snapshot) => snapshot.lobby?.pendingLaunch?.roomInviteCode === "ROOM-01");
+  host.coordinator.returnToLobby({ proposalId });
+  await guest.see((snapshot) => snapshot.lobby?.pendingLaunch === null);
+
+  // Another start of the same game is another proposal, but the ROM is there already.
+  await host.coordinator.selectLibraryGame({ libraryGameId: "game" });
+  await guest.see(
+    (snapshot) =>
+      snapshot.lobby?.selectedGame?.proposalId !== proposalId &&
+      snapshot.selectedTemporaryRomFilePath === selectedTemporaryRomFilePath,
+  );
+  guest.coordinator.leaveLobby({});
+  await host.see((snapshot) => !snapshot.lobby?.players[1]?.occupied);
+  await expect.poll(() => readdir(guest.relayFolder)).toEqual([]);
+});
+
+it("a ROM arrives although the line breaks halfway", async () => {
+  const { guest, host, inviteCode } = await startHostAndGuest();
+  await guest.coordinator.joinLobby({ inviteCode });
+  guest.line.conditions = { bytesPerSecond: 1_000_000 };
+  await host.coordinator.selectLibraryGame({ libraryGameId: "game" });
+  await guest.see(({ transferProgress }) => transferProgress?.phase === "downloading");
+  guest.line.cut("error", 1_000);
+  await guest.see(({ transferProgress }) => transferProgress?.phase === "failed");
+  await guest.see((snapshot) => snapshot.selectedTemporaryRomFilePath);
+});
+
+it("a player who is cut off finds back, and the host's leave ends it for all", async () => {
+  const { guest, host, inviteCode } = await startHostAndGuest();
+  const lists: string[][] = [];
+  guest.directory.subscribe((lobbies) => lists.push(lobbies.map(({ hostedBy }) => hostedBy)));
+  await guest.directory.start();
+  await expect.poll(() => lists.at(-1)).toEqual(["Ann"]);
+  await guest.coordinator.joinLobby({ inviteCode });
+  guest.line.cut("error", 2_000);
+  await guest.see(({ phase }) => phase === "reconnecting");
+  await guest.see(({ phase }) => phase === "connected");
+  await host.see(({ lobby, phase }) => phase === "connected" && lobby?.players[1]?.connected);
+  host.coordinator.leaveLobby({});
+  await guest.see(({ phase }) => phase === "closed");
+  expect(guest.coordinator.getSnapshot().errorMessage).toBe("Lobby closed.");
+  await expect.poll(() => lists.at(-1)).toEqual([]);
+  guest.directory.stop();
+});
