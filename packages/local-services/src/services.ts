@@ -15,6 +15,7 @@ import { FileRelay } from "./netplay/file-relay.ts";
 import { Lobbies } from "./netplay/lobbies.ts";
 import { NetplayRelay } from "./netplay/relay.ts";
 import { RelaySwitches } from "./netplay/relay-switches.ts";
+import { VoiceServer } from "./voice/voice-server.ts";
 
 /** Every online service that the application speaks to. */
 export function createServices(context: ServiceContext) {
@@ -24,6 +25,7 @@ export function createServices(context: ServiceContext) {
   const fileRelay = new FileRelay();
   const dropboxAccounts = new DropboxAccounts(context);
   const relaySwitches = new RelaySwitches();
+  const voice = new VoiceServer(context);
   return {
     cheats: new Cheats(installations, serviceCallers),
     dropboxAccounts,
@@ -33,13 +35,14 @@ export function createServices(context: ServiceContext) {
     gamerTags,
     installations,
     invites: new Invites(context, installations),
-    lobbies: new Lobbies(installations, fileRelay, relaySwitches),
+    lobbies: new Lobbies(installations, fileRelay, voice, relaySwitches),
     metadata: new Metadata(context, installations, serviceCallers),
     presence: new Presence(installations, gamerTags),
     relay: new NetplayRelay(installations, fileRelay, relaySwitches),
     serviceCallers,
     telemetry: new Telemetry(installations, serviceCallers),
     updates: new Updates(context, installations),
+    voice,
   };
 }
 

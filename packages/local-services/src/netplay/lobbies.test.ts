@@ -151,3 +151,21 @@ test("shows who looks for players, and every change", async () => {
   await expect.poll(() => lists.at(-1)).toEqual([]);
   expect(guest.machine.state.lastError?.message).toBe("Lobby closed due to inactivity.");
 });
+
+test("players of a lobby with voice get a pass each, and a new one when they ask", async () => {
+  const voice = { enabled: true, mode: "pushToTalk" } as const;
+  const place = await createClient(2).createLobby(
+    createLobbyRequest({ displayName: "Cid", voice }),
+  );
+  const player = createPlayer(2);
+  await player.enter(place);
+  const { privateGrant, roomAvailable } = player.machine.state.voice;
+  const participantIdentity = `lobby-${place.lobby.lobbyId}-p1`;
+  expect(roomAvailable).toBe(true);
+  expect(privateGrant).toMatchObject({ mode: "pushToTalk", participantIdentity });
+  player.say({ lobbyEpoch, type: "refreshVoiceToken" });
+  await expect
+    .poll(() => player.machine.state.voice.privateGrant?.token)
+    .not.toBe(privateGrant?.token);
+  expect(host.machine.state.voice.roomAvailable).toBe(false);
+});

@@ -4,6 +4,7 @@ import type { WebSocket } from "ws";
 import { type ReceivedRequest, Refusal } from "../frame/received-request.ts";
 import type { LocalService } from "../frame/service.ts";
 import type { Installations } from "../installations/installations.ts";
+import type { VoiceServer } from "../voice/voice-server.ts";
 import type { FileRelay } from "./file-relay.ts";
 import { InvitedGroups } from "./invited-groups.ts";
 import { Lobby, type LobbyOptions } from "./lobby.ts";
@@ -24,7 +25,13 @@ const newLobby = v.object({
   ...newPlayer,
   initialGame: v.nullish(lobbyGame, null),
   visibility: v.optional(v.picklist(["public", "private"]), "private"),
-  voice: v.nullish(v.object({ enabled: v.boolean() }), null),
+  voice: v.nullish(
+    v.object({
+      enabled: v.boolean(),
+      mode: v.picklist(["voiceActivation", "pushToTalk", "mutedOnJoin"]),
+    }),
+    null,
+  ),
 });
 
 export class Lobbies implements LocalService {
@@ -44,8 +51,8 @@ export class Lobbies implements LocalService {
     "POST /v1/lobbies": (request: ReceivedRequest) => {
       const installationId = this.installations.identify(request);
       const { initialGame, visibility, voice, ...player } = request.read(newLobby);
-      const wantsVoice = voice?.enabled ?? false;
-      const lobby = this.#create({ initialGame, isPublic: visibility === "public", wantsVoice });
+      const voiceMode = voice?.enabled ? voice.mode : null;
+      const lobby = this.#create({ initialGame, isPublic: visibility === "public", voiceMode });
       return this.#join(lobby, { ...player, installationId, origin: request.origin });
     },
     "POST /v1/lobbies/:code/join": (request: ReceivedRequest) => {
@@ -73,6 +80,7 @@ export class Lobbies implements LocalService {
   constructor(
     private readonly installations: Installations,
     private readonly fileRelay: FileRelay,
+    private readonly voice: VoiceServer,
     private readonly switches: RelaySwitches,
   ) {}
 
@@ -96,7 +104,7 @@ export class Lobbies implements LocalService {
       for (const viewer of this.#viewers) viewer.send(this.#directoryMessage);
     };
     return this.#lobbies.add(
-      (code) => new Lobby(code, options, this.fileRelay, this.switches, tellViewers),
+      (code) => new Lobby(code, options, this.fileRelay, this.voice, this.switches, tellViewers),
     );
   }
 

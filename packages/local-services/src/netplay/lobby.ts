@@ -7,7 +7,10 @@ import type {
   NetplayLobbyPendingLaunch,
   NetplayLobbySelectedGame,
   NetplayPublicLobbySummary,
+  NetplayVoiceGrant,
+  NetplayVoiceMode,
 } from "@retrovane/shared/netplay";
+import type { VoiceServer } from "../voice/voice-server.ts";
 import { type FileRelay, largestTransferBytes } from "./file-relay.ts";
 import type { LobbyClientMessage } from "./lobby-messages.ts";
 import { LobbyPlace, type LobbyPlayer } from "./lobby-place.ts";
@@ -22,7 +25,8 @@ const longestSilenceMs = 60_000;
 export interface LobbyOptions {
   initialGame: LobbyGameCandidate | null;
   isPublic: boolean;
-  wantsVoice: boolean;
+  /** How microphones open in its voice room, if it wants one. */
+  voiceMode: NetplayVoiceMode | null;
 }
 
 /** Where players meet, talk and choose what to play, before, between and after their rooms. */
@@ -40,6 +44,7 @@ export class Lobby {
     readonly inviteCode: string,
     private readonly options: LobbyOptions,
     private readonly fileRelay: FileRelay,
+    private readonly voice: VoiceServer,
     private readonly switches: RelaySwitches,
     private readonly onChange: () => void,
   ) {
@@ -66,7 +71,7 @@ export class Lobby {
       players: this.places.map(({ view }) => view),
       selectedGame: this.#selectedGame,
       status: this.#status,
-      voice: this.options.wantsVoice ? { status: "unavailable", statusDetail: null } : null,
+      voice: this.options.voiceMode && { status: "available", statusDetail: null },
     };
   }
 
@@ -110,7 +115,7 @@ export class Lobby {
       ...this.#event,
       resumeToken,
       type: "lobbyJoined",
-      voice: null,
+      voice: this.#grantVoice(place),
       yourPlayerIndex: index,
     });
   }
@@ -143,6 +148,7 @@ export class Lobby {
     this.#lastActivityAt = performance.now();
     if (message.type === "leave") this.#leave(place);
     else if (message.type === "chat") this.#passOn(place, message.body);
+    else if (message.type === "refreshVoiceToken") this.#refreshVoice(place);
     else if (message.type === "selectGame") {
       if (place.role !== "host" || this.#pendingLaunch) return;
       this.#select(message.game);
@@ -231,6 +237,22 @@ export class Lobby {
     });
     const grant = { ...transfer.grant("upload", hostOrigin), proposalId };
     this.#send(host, { grant, type: "romTransferUploadGranted" });
+  }
+
+  #grantVoice({ index, player }: LobbyPlace): NetplayVoiceGrant | null {
+    const { voiceMode: mode } = this.options;
+    if (!mode || !player) return null;
+    const identity = `lobby-${this.lobbyId}-p${index + 1}`;
+    const { origin } = player;
+    return this.voice.grant({ identity, mode, origin, roomName: `lobby-${this.lobbyId}` });
+  }
+
+  #refreshVoice(place: LobbyPlace): void {
+    const voice = this.#grantVoice(place);
+    if (!voice) return;
+    this.#eventSeq += 1;
+    const { eventSeq, lobbyEpoch } = this.#event;
+    this.#send(place, { eventSeq, lobbyEpoch, type: "voiceTokenRefreshed", voice });
   }
 
   #leave(place: LobbyPlace): void {
