@@ -78,9 +78,16 @@ export class PauseMenuActions {
   dispatchPressedMenuActions = ({ actions }: MenuInputState): void => {
     const { getActiveSession, getPanelKeys, pauseMenu, saveStates, showToast } = this.#dependencies;
     const session = getActiveSession();
-    if (!session || this.#dependencies.isDialogOpen()) return;
+    if (!session) return;
     const pressed = actions.filter((action) => action.pressed);
     const isPressed = (id: MenuActionId) => pressed.some(({ actionId }) => actionId === id);
+    const { keepPlaying, store } = this.#dependencies.session;
+    if (store.getState().closeProblem?.kind === "refused") {
+      // A pad takes back what it began; only a click or a key gives up what the game saved.
+      if (isPressed("confirm") || isPressed("back")) keepPlaying();
+      return;
+    }
+    if (this.#dependencies.isDialogOpen()) return;
 
     if (isPressed("toggleMenu")) {
       const toggle = pressed.find(({ actionId }) => actionId === "toggleMenu");

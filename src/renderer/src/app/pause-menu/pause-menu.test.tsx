@@ -133,8 +133,12 @@ test("hides while the game closes, and is back when the game stays", async () =>
   await press("toggleMenu", "up", "confirm");
   expect(findMenu()).toBeNull();
   await press("toggleMenu");
-  fireEvent.click(await screen.findByText("Keep playing"));
+  await screen.findByText("The disk is full.");
+  expect(findMenu()).toBeNull();
+  await press("confirm");
+  expect(screen.queryByText("The disk is full.")).toBeNull();
   expect(findMenu()).toBeTruthy();
+  expect(runState).toBe("paused");
 });
 
 test("asks before it saves over a slot; until then no key does anything else", async () => {
