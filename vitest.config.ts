@@ -23,7 +23,7 @@ export default defineConfig({
             "src/main/**/*.test.ts",
             "packages/local-services/**/*.test.ts",
             "packages/shared/**/*.test.ts",
-            "packages/{netplay,file-relay}-sdk/**/*.test.ts",
+            "packages/{file-relay,netplay,voice}-sdk/**/*.test.ts",
             "packages/node-kit/**/*.test.ts",
             "scripts/**/*.test.ts",
           ],

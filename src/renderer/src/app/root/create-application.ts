@@ -48,6 +48,7 @@ import { SavedSettings } from "../settings/saved-settings.ts";
 import { WindowControls } from "../title-bar/window-controls.ts";
 import { createToastQueue } from "../toasts/toast-queue.ts";
 import { DesktopUpdates } from "../updates/desktop-updates.ts";
+import { Voice } from "../voice/voice.ts";
 
 export type Application = ReturnType<typeof createApplication>;
 
@@ -101,6 +102,12 @@ export function createApplication(desktop: RetrovaneDesktopApi) {
   const inSession = { ...services, getActiveSession, showToast };
   const pauseMenu = new PauseMenu();
   const room = createNoSharedRoom();
+  const voice = new Voice({
+    getSettings: () => audioVideo.settings.current.voice,
+    loadClient: () => import("livekit-client"),
+    refreshLobbyVoiceToken: services.refreshDesktopNetplayLobbyVoiceToken,
+    showToast,
+  });
   const saveStates = new SaveStates({
     ...inSession,
     prepareSaveStatesPanel: () => pauseMenuActions.preparePanel("saveStates"),
@@ -260,7 +267,7 @@ export function createApplication(desktop: RetrovaneDesktopApi) {
     readPads: readConnectedPads,
     readPointerState: pointerInput.readPointerState,
     setEmulatorInputState: services.setEmulatorInputState,
-    setVoicePushToTalkHeld: () => {},
+    setVoicePushToTalkHeld: voice.setPushToTalkHeld,
     shortcutHandlers: {
       captureScreenshot: screenshots.captureScreenshot,
       loadQuickState: saveStates.loadQuickStateForActiveSession,
@@ -310,6 +317,7 @@ export function createApplication(desktop: RetrovaneDesktopApi) {
     temporaryCoreMappings,
     toasts,
     updates,
+    voice,
     windowControls: new WindowControls(services),
   };
 }

@@ -2,6 +2,7 @@ import { announceLostGame } from "./announce-lost-game.ts";
 import type { Application } from "./create-application.ts";
 import { followHome } from "./follow-home.ts";
 import { followSession } from "./follow-session.ts";
+import { followVoice } from "./follow-voice.ts";
 import { offerNotices } from "./offer-notices.ts";
 
 /** Begins to follow the back end; the page lives as long as this does. */
@@ -25,6 +26,7 @@ export function startApplication(application: Application): void {
   followHome(application);
   services.onLibraryMetadataEnrichmentProgressChanged(library.updateMetadataProgress);
   services.getLibraryMetadataEnrichmentProgress().then(library.updateMetadataProgress, () => {});
+  followVoice(application);
   offerNotices(application);
   windowControls.start();
   runnerStatus.start();

@@ -1,7 +1,8 @@
 import type { DesktopAudioVideoSettingsSnapshot } from "@retrovane/shared/settings";
 import { Headphones, Mic } from "lucide-react";
-import type { ReactNode } from "react";
-import { SettingsSection, VolumeRow } from "../../../ui-kit/index.ts";
+import { type ReactNode, useState } from "react";
+import { Button, SettingsSection, VolumeRow } from "../../../ui-kit/index.ts";
+import { VoiceTestModal } from "../../voice/VoiceTestModal.tsx";
 import type { AudioDeviceOption } from "../audio-devices.ts";
 import { DeviceSelectRow, SelectRow, SwitchRow } from "../SettingRows.tsx";
 
@@ -30,11 +31,18 @@ export function VoiceChatSettingsSection({
   voice,
   onChange,
 }: VoiceChatSettingsSectionProps) {
+  const [isTesting, setIsTesting] = useState(false);
   return (
     <SettingsSection
       icon={icon}
       title="Voice Chat"
       description="Microphone defaults for multiplayer rooms."
+      actions={
+        <Button disabled={isLoading} onClick={() => setIsTesting(true)}>
+          <Mic size={14} aria-hidden="true" />
+          Test
+        </Button>
+      }
     >
       <SwitchRow
         label="Use voice in new rooms"
@@ -93,6 +101,9 @@ export function VoiceChatSettingsSection({
         value={voice.echoCancellationEnabled && voice.noiseSuppressionEnabled}
         onChange={(on) => onChange({ echoCancellationEnabled: on, noiseSuppressionEnabled: on })}
       />
+      {isTesting && (
+        <VoiceTestModal voice={voice} onChange={onChange} onClose={() => setIsTesting(false)} />
+      )}
     </SettingsSection>
   );
 }

@@ -1,0 +1,152 @@
+import {
+  type DesktopNetplayLobbyStateSnapshot,
+  defaultDesktopNetplayLobbyStateSnapshot,
+  type NetplayLobby,
+} from "@retrovane/shared/netplay";
+import { defaultDesktopAudioVideoSettingsSnapshot } from "@retrovane/shared/settings";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { ScriptedVoiceClient } from "./testing/scripted-voice-client.ts";
+import { Voice } from "./voice.ts";
+
+let client: ScriptedVoiceClient;
+let voice: Voice;
+let lobby: DesktopNetplayLobbyStateSnapshot;
+let settings = defaultDesktopAudioVideoSettingsSnapshot.voice;
+let tokens = 0;
+const showToast = vi.fn();
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  showToast.mockClear();
+  settings = defaultDesktopAudioVideoSettingsSnapshot.voice;
+  tokens = 0;
+  client = new ScriptedVoiceClient();
+  voice = new Voice({
+    getSettings: () => settings,
+    loadClient: async () => client.library,
+    async refreshLobbyVoiceToken() {
+      lobby = createLobby({ tokens: ++tokens });
+      voice.followLobby(lobby);
+    },
+    showToast,
+  });
+});
+
+afterEach(() => {
+  voice.followLobby(defaultDesktopNetplayLobbyStateSnapshot);
+  vi.useRealTimers();
+});
+
+function createLobby({ id = "1", tokens = 0 } = {}): DesktopNetplayLobbyStateSnapshot {
+  const place = { livekitRoomName: id, participantIdentity: `lobby-${id}-p1`, voiceRoomId: id };
+  return {
+    ...defaultDesktopNetplayLobbyStateSnapshot,
+    connected: true,
+    lobby: { lobbyId: id } as NetplayLobby,
+    voice: {
+      privateGrant: {
+        ...place,
+        expiresAt: new Date(Date.now() + 600_000).toISOString(),
+        mode: "voiceActivation",
+        provider: "livekit",
+        serverUrl: "ws://voice",
+        token: `token ${tokens}`,
+      },
+      refreshedAtEventSeq: tokens,
+      requested: true,
+      roomAvailable: true,
+      unavailableReason: null,
+    },
+  };
+}
+
+async function enter(snapshot = createLobby()): Promise<void> {
+  lobby = snapshot;
+  voice.followLobby(snapshot);
+  await vi.advanceTimersByTimeAsync(10);
+}
+
+test("the microphone opens with the voice, and closes a second after it", async () => {
+  await enter();
+  expect(voice.store.getState()).toMatchObject({ connectionStatus: "connected", muted: false });
+  expect(client.microphone?.isMuted).toBe(true);
+  client.level = 1;
+  await vi.advanceTimersByTimeAsync(100);
+  expect(client.microphone?.isMuted).toBe(false);
+  client.level = 0;
+  await vi.advanceTimersByTimeAsync(900);
+  expect(client.microphone?.isMuted).toBe(false);
+  await vi.advanceTimersByTimeAsync(200);
+  expect(client.microphone?.isMuted).toBe(true);
+});
+
+test("news of the lobby and new tokens leave the connection and the microphone alone", async () => {
+  await enter();
+  await enter({ ...createLobby(), chatMessages: [] });
+  await vi.advanceTimersByTimeAsync(545_000);
+  expect(tokens).toBe(1);
+  expect(client.connections).toEqual(["token 0"]);
+  expect(client.openedMicrophones).toBe(1);
+});
+
+test("who has muted stays muted when the voice room is lost and found again", async () => {
+  await enter();
+  voice.setMuted(true);
+  const { voice: known } = lobby;
+  await enter({ ...lobby, voice: { ...known, privateGrant: null, roomAvailable: false } });
+  expect(client.isLeft).toBe(true);
+  await enter(createLobby({ tokens: 1 }));
+  client.level = 1;
+  await vi.advanceTimersByTimeAsync(300);
+  expect(voice.store.getState()).toMatchObject({ connectionStatus: "connected", muted: true });
+  expect(client.microphone?.isMuted).toBe(true);
+  await enter(createLobby({ id: "2" }));
+  expect(voice.store.getState().muted).toBe(false);
+});
+
+test("a lost room is joined again with fresh tokens after 2, 5 and every 15 s, told once", async () => {
+  await enter();
+  client.refuses = true;
+  client.loseConnection();
+  expect(client.microphone?.isStopped).toBe(true);
+  const connections = () => client.connections.length;
+  const countAfter = async (ms: number) => {
+    await vi.advanceTimersByTimeAsync(ms);
+    return connections();
+  };
+  expect([await countAfter(1_900), await countAfter(200)]).toEqual([1, 2]);
+  expect([await countAfter(4_800), await countAfter(200)]).toEqual([2, 3]);
+  client.refuses = false;
+  expect([await countAfter(14_800), await countAfter(300)]).toEqual([3, 4]);
+  expect(voice.store.getState().connectionStatus).toBe("connected");
+  const titles = showToast.mock.calls.map(([{ title }]) => title);
+  expect(titles).toEqual(["Voice connected", "Voice unavailable", "Voice connected"]);
+});
+
+test("who has no microphone hears the others, and speaks once another one is chosen", async () => {
+  client.hasMicrophone = false;
+  await enter();
+  expect(voice.store.getState().connectionStatus).toBe("connected");
+  expect(showToast.mock.calls.map(([{ title }]) => title)).toContain("Microphone unavailable");
+  client.hasMicrophone = true;
+  voice.followSettings();
+  await vi.advanceTimersByTimeAsync(10);
+  expect(client.microphone).toBeUndefined();
+  settings = { ...settings, inputDeviceId: "other" };
+  voice.followSettings();
+  await vi.advanceTimersByTimeAsync(10);
+  expect(client.microphone?.isStopped).toBe(false);
+});
+
+test("a microphone that couldn't be closed is closed with the next level", async () => {
+  await enter();
+  client.level = 1;
+  await vi.advanceTimersByTimeAsync(100);
+  client.failsToMute = true;
+  voice.setMuted(true);
+  await vi.advanceTimersByTimeAsync(50);
+  expect(client.microphone?.isMuted).toBe(false);
+  client.failsToMute = false;
+  await vi.advanceTimersByTimeAsync(100);
+  expect(client.microphone?.isMuted).toBe(true);
+});
