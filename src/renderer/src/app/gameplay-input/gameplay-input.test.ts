@@ -149,8 +149,8 @@ test("keys play until they are released or the window loses the focus", () => {
   expect(pressed()).toEqual([]);
 });
 
-test("a key counts though it was let go while the page stood still", () => {
-  const { menu, pressed } = createGame();
+test("each press of a key counts, also those made while the page stood still", () => {
+  const { menu, pressed, setMenuVisible } = createGame();
   press("Escape");
   release("Escape");
   vi.advanceTimersByTime(tickMs * 2 + 1);
@@ -161,6 +161,14 @@ test("a key counts though it was let go while the page stood still", () => {
   expect(pressed()).toEqual(["a"]);
   vi.advanceTimersByTime(tickMs);
   expect(pressed()).toEqual([]);
+  setMenuVisible(true);
+  menu.length = 0;
+  for (const code of ["ArrowDown", "ArrowDown", "ArrowDown"]) {
+    press(code);
+    release(code);
+  }
+  vi.advanceTimersByTime(tickMs * 7);
+  expect(menu.map(({ action }) => action)).toEqual(["down", "down", "down"]);
 });
 
 test("Select and Start together open the menu on their release, and mean nothing else", () => {

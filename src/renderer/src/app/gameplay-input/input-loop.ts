@@ -11,6 +11,7 @@ import type {
   GameplayInputDependencies,
   SessionInput,
 } from "./gameplay-input.ts";
+import { HeldKeys } from "./held-keys.ts";
 import {
   InputStateReader,
   type MenuInputOrigin,
@@ -41,10 +42,7 @@ export class InputLoop {
   readonly #macros: readonly RuntimeMacro[];
   readonly #shortcuts: readonly RuntimeShortcut[];
   readonly #opensOnRelease: boolean;
-  readonly #heldKeys = new Set<string>();
-  /** Pressed since the last tick, and those let go again by then, which count for one tick. */
-  readonly #newKeys = new Set<string>();
-  readonly #tappedKeys = new Set<string>();
+  readonly #keys = new HeldKeys();
   readonly #menuRepeat = new MenuNavigationRepeat();
   readonly #pushToTalk: VoicePushToTalkInputTracker;
   readonly #timer: ReturnType<typeof setInterval>;
@@ -55,6 +53,7 @@ export class InputLoop {
   /** Menu was held for something else than to open the menu. */
   #isMenuUsed = false;
   #menuOrigins: MenuInputOrigin[] = [];
+  #heldKeys: ReadonlySet<string> = new Set();
 
   constructor(
     dependencies: GameplayInputDependencies,
@@ -96,22 +95,17 @@ export class InputLoop {
     } else if (this.#reader.isKeyboardCodeMapped(event.code)) {
       event.preventDefault();
       // One that was held when the loop started anew must be pressed again.
-      if (event.repeat) return;
-      this.#heldKeys.add(event.code);
-      this.#newKeys.add(event.code);
+      if (!event.repeat) this.#keys.press(event.code);
     }
   }
 
   #releaseKey(event: KeyboardEvent): void {
     this.#pushToTalk.releaseKeyboardCode(event.code);
-    if (!this.#heldKeys.has(event.code)) return;
-    event.preventDefault();
-    if (this.#newKeys.has(event.code)) this.#tappedKeys.add(event.code);
-    else this.#heldKeys.delete(event.code);
+    if (this.#keys.release(event.code)) event.preventDefault();
   }
 
   #releaseAllKeys(): void {
-    this.#heldKeys.clear();
+    this.#keys.clear();
     this.#pushToTalk.reset();
   }
 
@@ -159,15 +153,13 @@ export class InputLoop {
     const tickDeltaMs = sampledAt - this.#lastTickAt;
     this.#lastTickAt = sampledAt;
 
+    this.#heldKeys = this.#keys.advance();
     const playerPads = this.#readPlayerPads();
     const menuInput = this.#reader.readMenu(playerPads, this.#heldKeys);
     const isMenuPressed = this.#followMenu(playerPads, menuInput);
     const isToggleRequested = this.#dispatchMenu(menuInput, isMenuPressed);
     this.#isMenuHeld = isMenuPressed;
     this.#sendGameplay(playerPads, isMenuPressed || isToggleRequested, sampledAt, tickDeltaMs);
-    for (const code of this.#tappedKeys) this.#heldKeys.delete(code);
-    this.#tappedKeys.clear();
-    this.#newKeys.clear();
   }
 
   #readPlayerPads(): PlayerPads {
