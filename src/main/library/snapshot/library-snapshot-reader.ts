@@ -65,11 +65,13 @@ export class DesktopLibrarySnapshotReader {
    * Brings in what is new in the watch folders, and announces it. A look that goes on ends early: it
    * may be copying a folder that was chosen by mistake.
    */
-  async lookThroughWatchFolders(): Promise<void> {
+  async lookThroughWatchFolders({ isQuietWithoutNews = false } = {}): Promise<void> {
     this.currentLook.abort();
     this.currentLook = new AbortController();
     const { signal } = this.currentLook;
-    const look = this.lastLook.then(() => (signal.aborted ? undefined : this.look(signal)));
+    const look = this.lastLook.then(() =>
+      signal.aborted ? undefined : this.look(signal, isQuietWithoutNews),
+    );
     this.lastLook = look.catch(() => {});
     await look;
     if (signal.aborted) await this.lastLook;
@@ -101,7 +103,7 @@ export class DesktopLibrarySnapshotReader {
     for (const id of libraryGameIds) run?.ids.deletedLibraryGameIds.add(id);
   }
 
-  private async look(signal: AbortSignal): Promise<void> {
+  private async look(signal: AbortSignal, isQuietWithoutNews: boolean): Promise<void> {
     const settings = await this.settingsFile.read();
     const { zipArchivesEnabled } = settings.appSettings.library;
     const unfinishedRun = await this.currentRun;
@@ -118,17 +120,23 @@ export class DesktopLibrarySnapshotReader {
       this.changes.notifyChanged();
       this.scanner.save();
     }, progressMs);
+    let hasNews = true;
     try {
+      let isAllKnown = true;
       for (const folderPath of await this.listWatchFolderPaths()) {
+        const known = await this.recallFolder(folderPath);
         const findings = await this.scanner.lookThroughFolder(folderPath, run);
         if (signal.aborted) return;
         this.findingsByFolder.set(folderPath, findings);
+        isAllKnown &&= holdsTheSame(known, findings);
       }
+      const isAnyOutgrown = run.outgrownGameIds.size > 0;
       await this.scanner.finishRun(run, this.listWatchedGameIds());
       this.currentRun = undefined;
+      hasNews = !isAllKnown || isAnyOutgrown;
     } finally {
       clearInterval(progress);
-      this.changes.notifyChanged();
+      if (hasNews || !isQuietWithoutNews) this.changes.notifyChanged();
     }
   }
 
@@ -154,7 +162,7 @@ export class DesktopLibrarySnapshotReader {
     const games = await this.scanner.listManagedGames();
     const watchFolders = [];
     for (const path of await this.listWatchFolderPaths()) {
-      const findings = this.findingsByFolder.get(path) ?? (await this.scanner.recallFolder(path));
+      const findings = await this.recallFolder(path);
       await letOthersRun();
       const watchedGames = listGames(findings).filter((game) => games.has(game.gameId));
       for (const { description, fileName, gameId, title } of watchedGames) {
@@ -165,10 +173,22 @@ export class DesktopLibrarySnapshotReader {
     return { games, watchFolders };
   }
 
+  private async recallFolder(folderPath: string): Promise<FindingsByFilePath> {
+    return this.findingsByFolder.get(folderPath) ?? this.scanner.recallFolder(folderPath);
+  }
+
   private async listWatchFolderPaths(): Promise<string[]> {
     const settings = await this.settingsFile.read();
     return (await this.runtimeSettings.createRuntimeSettingsRecord(settings)).watchFolderPaths;
   }
+}
+
+/** What is found again in an unchanged file is the same object. */
+function holdsTheSame(known: FindingsByFilePath, findings: FindingsByFilePath): boolean {
+  return (
+    known.size === findings.size &&
+    [...findings].every(([filePath, source]) => known.get(filePath) === source)
+  );
 }
 
 function listGames(findings: FindingsByFilePath): FoundGame[] {

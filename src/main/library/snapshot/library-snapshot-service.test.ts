@@ -636,6 +636,23 @@ it("shows what it has at once, while a watch folder is still copied", async () =
   expect(list(await library.snapshotService.getSnapshot())).toEqual(["gba One", "gba Two"]);
 });
 
+it("announces at its start only what has changed since", async () => {
+  const listChangesAtStart = async () => {
+    library = startTestLibrary();
+    const before = list(await library.snapshotService.getSnapshot());
+    const changed = vi.fn();
+    library.snapshotService.subscribeToChanges(changed);
+    await library.snapshotService.initializeWatching();
+    return { before, isAnnounced: changed.mock.calls.length > 0 };
+  };
+  await watch({ "One.gba": "one", "Two.gba": "two" });
+  expect(await listChangesAtStart()).toEqual({ before: [], isAnnounced: true });
+  const both = ["gba One", "gba Two"];
+  expect(await listChangesAtStart()).toEqual({ before: both, isAnnounced: false });
+  await rm(path.join(watchFolder(), "Two.gba"));
+  expect(await listChangesAtStart()).toEqual({ before: both, isAnnounced: true });
+});
+
 it("goes on when the watch folders can't be looked through", async () => {
   await writeFiles(path.join(shell.userDataPath, "managed-library"), { roms: "no folder" });
   library.snapshotService.lookThroughWatchFoldersLater();

@@ -72,14 +72,17 @@ export class DesktopLibrarySnapshotService {
     );
   }
 
-  /** Until all of it is there, the library shows what it had before. */
+  /**
+   * Until all of it is there, the library shows what it had before. Mostly that is all, and whoever
+   * shows thousands of games needn't read them again right after the start.
+   */
   async initializeWatching(): Promise<void> {
+    const look = () => this.reader.lookThroughWatchFolders({ isQuietWithoutNews: true });
     await Promise.all([
-      this.lookThroughWatchFolders(),
+      look(),
       this.services.settingsFile.read().then((settings) => this.refreshWatching(settings)),
     ]);
-    // Nobody watched while the first look went on.
-    await this.lookThroughWatchFolders();
+    await look(); // nobody watched while the first look went on
   }
 
   /** To be called when files in the watch folders have changed, or which of them count. */
