@@ -1,6 +1,7 @@
 import { mkdtemp, readdir, readFile, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import path from "node:path";
+import { setTimeout as delay } from "node:timers/promises";
 import { type LocalServices, startLocalServices } from "@retrovane/local-services";
 import type { LibraryGame } from "@retrovane/shared/library";
 import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
@@ -47,7 +48,10 @@ test("two players play one game, and pause it at the same frame", async () => {
   await waitForBoth("playing");
   await pressA(host.application.page);
   await waitForPicture(guest.application.page, ({ presses }) => presses === 1);
-  await pressA(guest.application.page);
+  await guest.application.page.keyboard.down("KeyX"); // with which the second player holds the square
+  await expect.poll(() => standsStill(host)).toBe(true);
+  await guest.application.page.keyboard.up("KeyX");
+  await expect.poll(() => standsStill(guest)).toBe(false);
 
   await guest.ask("requestDesktopNetplaySessionPause", { reason: "menu" });
   await waitForBoth("paused");
@@ -86,6 +90,12 @@ test("a guest who lacks the game borrows it in the lobby, for as long as it is p
   const lobbies = path.resolve(temporaryRomFilePath, "../../../..");
   await expect.poll(() => readdir(lobbies)).toEqual([]);
 });
+
+async function standsStill({ application: { page } }: NetplayPlayer): Promise<boolean> {
+  const { squareX } = await waitForPicture(page);
+  await delay(200);
+  return (await waitForPicture(page)).squareX === squareX;
+}
 
 async function waitForBoth(phase: Parameters<NetplayPlayer["waitForPhase"]>[0]): Promise<void> {
   await Promise.all([host.waitForPhase(phase), guest.waitForPhase(phase)]);

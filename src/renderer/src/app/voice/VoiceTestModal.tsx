@@ -41,7 +41,7 @@ export function VoiceTestModal({ onChange, onClose, voice }: VoiceTestModalProps
     onChange({ activationThreshold: Math.min(90, Math.max(5, suggested)) });
   };
   return (
-    <Modal open title="Voice Test" onClose={onClose}>
+    <Modal open title="Voice Test" width={600} onClose={onClose}>
       <div className={styles.test}>
         <PanelHeader
           icon={<Mic size={17} />}
