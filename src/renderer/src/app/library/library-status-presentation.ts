@@ -1,6 +1,5 @@
 import type { RunnerStatusSnapshot } from "@retrovane/shared/emulation";
 import type { LibraryMetadataProgressSnapshot } from "@retrovane/shared/library";
-
 import { describeRunnerDetail } from "../player/frames/runner-status.ts";
 
 type RunnerStatus = RunnerStatusSnapshot | undefined;
