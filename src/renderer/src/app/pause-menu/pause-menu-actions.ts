@@ -22,8 +22,8 @@ import {
   pauseMenuItems,
 } from "./pause-menu-items.ts";
 import {
-  blockedActionToast,
   canCoordinatePause,
+  createBlockedActionToast,
   filterPauseMenuItems,
   isGameplayActive,
   isPauseMenuItemBlocked,
@@ -105,7 +105,7 @@ export class PauseMenuActions {
     } else if (isAsked) {
       if (isPressed("confirm")) saveStates.confirmOverwriteSaveStateSlot();
     } else if (this.#isMultiplayerActive() && isPauseMenuPanelBlocked(activePanelId)) {
-      showToast(blockedActionToast);
+      showToast(createBlockedActionToast());
       this.closeGameplayToolsPanel();
     } else if (activePanelId) {
       const keys = Object.entries(getPanelKeys(activePanelId, session));
@@ -162,7 +162,7 @@ export class PauseMenuActions {
     const session = getActiveSession();
     if (!session) return;
     if (this.#isMultiplayerActive() && isPauseMenuItemBlocked(itemId)) {
-      showToast(blockedActionToast);
+      showToast(createBlockedActionToast());
     } else {
       this.#runItem[itemId](session);
     }

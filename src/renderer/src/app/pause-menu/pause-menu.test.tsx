@@ -2,6 +2,7 @@ import type { CheatSet } from "@retrovane/shared/cheats";
 import type { SaveStateSlot } from "@retrovane/shared/emulation";
 import type { MenuActionId } from "@retrovane/shared/input";
 import type { LibraryGameLaunchPreferencesUpdatePayload } from "@retrovane/shared/library";
+import { defaultDesktopNetplayStateSnapshot } from "@retrovane/shared/netplay";
 import { defaultDesktopAudioVideoSettingsSnapshot } from "@retrovane/shared/settings";
 import { act, cleanup, fireEvent, screen, within } from "@testing-library/react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -13,6 +14,7 @@ const slots = [
 ] as SaveStateSlot[];
 const defaults = defaultDesktopAudioVideoSettingsSnapshot;
 const game = { ...playingRunner.activeSession, coreId: "mgba", gameId: "game" };
+const playingRoom = { ...defaultDesktopNetplayStateSnapshot, phase: "playing" };
 let runState: "paused" | "running";
 const showRunState = () =>
   page.tellRunnerStatus({ ...playingRunner, activeSession: { ...game, runState } });
@@ -214,7 +216,7 @@ test("in a room everybody's game pauses and goes on, by the room alone", async (
   const { room } = page.application;
   const pause = vi.spyOn(room, "requestSessionPauseForMenu");
   const resume = vi.spyOn(room, "requestSessionResumeForMenu");
-  act(() => room.store.setState({ phase: "playing" }));
+  await page.tell("desktopNetplayStateChanged", playingRoom);
   await press("toggleMenu");
   expect(screen.queryByText("Playback Speed")).toBeNull();
   await press("toggleMenu", "toggleMenu", "confirm", "toggleMenu", "back");
@@ -224,9 +226,9 @@ test("in a room everybody's game pauses and goes on, by the room alone", async (
 });
 
 test("in a room neither pad nor mouse loads a state, and forbidden panels close", async () => {
-  const { pauseMenu, room } = page.application;
+  const { pauseMenu } = page.application;
   await press("toggleMenu", "down", "confirm");
-  act(() => room.store.setState({ phase: "playing" }));
+  await page.tell("desktopNetplayStateChanged", { ...playingRoom, phase: "paused" });
   await press("right", "confirm");
   expect(findToasts()).toEqual(["Multiplayer is active"]);
   fireEvent.click(screen.getAllByText("Load")[0] as HTMLElement);

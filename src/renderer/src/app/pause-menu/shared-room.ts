@@ -1,6 +1,6 @@
 import type { RunnerActiveSession } from "@retrovane/shared/emulation";
 import { type DesktopNetplayPhase, isActiveDesktopNetplayPhase } from "@retrovane/shared/netplay";
-import { createStore, type StoreApi } from "zustand/vanilla";
+import type { StoreApi } from "zustand/vanilla";
 import type { DesktopToast } from "../toasts/toast-queue.ts";
 import type { PauseMenuItem, PauseMenuItemId, PauseMenuPanelId } from "./pause-menu-items.ts";
 
@@ -29,23 +29,6 @@ export interface SharedRoom {
   leaveRoom(reason: "gameClosed"): Promise<void>;
   requestSessionPauseForMenu(): Promise<void>;
   requestSessionResumeForMenu(): Promise<void>;
-}
-
-/** For who plays alone. */
-export function createNoSharedRoom(): SharedRoom {
-  const doNothing = async () => {};
-  return {
-    leaveRoom: doNothing,
-    requestSessionPauseForMenu: doNothing,
-    requestSessionResumeForMenu: doNothing,
-    store: createStore(() => ({
-      localPlayerIndex: null,
-      phase: "idle",
-      status: undefined,
-      voiceDeafened: false,
-      voiceRoomAvailable: false,
-    })),
-  };
 }
 
 export function isGameplayActive(
@@ -87,11 +70,13 @@ export function filterPauseMenuItems(
   return isMultiplayerActive ? items.filter(({ id }) => !isPauseMenuItemBlocked(id)) : items;
 }
 
-export const blockedActionToast: DesktopToast = {
-  message: "This action is disabled during multiplayer to keep both players synchronized.",
-  title: "Multiplayer is active",
-  tone: "warning",
-};
+export function createBlockedActionToast(action = "This action"): DesktopToast {
+  return {
+    message: `${action} is disabled during multiplayer to keep both players synchronized.`,
+    title: "Multiplayer is active",
+    tone: "warning",
+  };
+}
 
 export const syncingToast: DesktopToast = {
   message:

@@ -11,13 +11,11 @@ import { useApplication } from "./ApplicationContext.ts";
 /** Lays out the window. */
 export function App() {
   useSmoothWheelScroll();
-  const { home, session, windowControls } = useApplication();
+  const { beforeWindowClose, home, windowControls } = useApplication();
   const hasLibrary = useStore(home.store, ({ desktopHomeModel }) => Boolean(desktopHomeModel));
   return (
     <AppShell
-      titleBar={
-        <DesktopTitleBar controls={windowControls} onBeforeClose={session.beforeWindowClose} />
-      }
+      titleBar={<DesktopTitleBar controls={windowControls} onBeforeClose={beforeWindowClose} />}
     >
       <AppBody>{hasLibrary ? <DesktopLibrarySurface /> : <DesktopLoadingShell />}</AppBody>
       <DesktopGameplayToolsPortal />

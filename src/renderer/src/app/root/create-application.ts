@@ -22,13 +22,21 @@ import { DesktopHome } from "../home/desktop-home.ts";
 import { loadDesktopHomeModel } from "../home/load-home-model.ts";
 import { Library } from "../library/library.ts";
 import { LibraryView } from "../library/library-view.ts";
+import { Lobby } from "../lobby/lobby.ts";
+import { LobbyLaunchBridge } from "../lobby/lobby-launch-bridge.ts";
+import { PublicLobbyDirectory } from "../lobby/public-lobby-directory.ts";
 import { createMediaLibraries } from "../media/create-media-libraries.ts";
+import { createSharedRoom } from "../netplay/create-shared-room.ts";
+import { GamerTagGate } from "../netplay/gamer-tag-gate.ts";
+import { executeMultiplayerIntent, MultiplayerEntry } from "../netplay/multiplayer-entry.ts";
+import { Netplay } from "../netplay/netplay.ts";
+import { PauseMirror } from "../netplay/pause-mirror.ts";
 import { DesktopModals } from "../overlays/desktop-modals.ts";
 import { PanelActions } from "../pause-menu/panels/panel-actions.ts";
 import { createPanelKeys } from "../pause-menu/panels/panel-keys.ts";
 import { PauseMenu } from "../pause-menu/pause-menu.ts";
 import { PauseMenuActions } from "../pause-menu/pause-menu-actions.ts";
-import { createNoSharedRoom } from "../pause-menu/shared-room.ts";
+import { createBlockedActionToast, isGameplayActive } from "../pause-menu/shared-room.ts";
 import { createPresentationFrameRate } from "../player/frames/presentation-frame-rate.ts";
 import {
   createRunnerStatusController,
@@ -101,13 +109,36 @@ export function createApplication(desktop: RetrovaneDesktopApi) {
 
   const inSession = { ...services, getActiveSession, showToast };
   const pauseMenu = new PauseMenu();
-  const room = createNoSharedRoom();
+
+  const netplay = new Netplay({ ...services, showToast });
+  const lobby = new Lobby({
+    ...services,
+    getVoiceMode: () => audioVideo.settings.current.voice.mode,
+    showToast,
+    writeToClipboard: (text) => navigator.clipboard.writeText(text),
+  });
+  const publicLobbies = new PublicLobbyDirectory(services);
+  const gamerTagGate = new GamerTagGate({
+    ...services,
+    executeMultiplayerIntent: (intent) => executeMultiplayerIntent(lobby, intent),
+    loadLocalTag: async () => (await loadAppSettings()).netplay.gamerTag,
+    saveLocalTag: (gamerTag) => appSettings.update("netplay", { gamerTag }),
+    showToast,
+  });
   const voice = new Voice({
     getSettings: () => audioVideo.settings.current.voice,
     loadClient: () => import("livekit-client"),
     refreshLobbyVoiceToken: services.refreshDesktopNetplayLobbyVoiceToken,
     showToast,
   });
+  const pauseMirror = new PauseMirror();
+  const room = createSharedRoom({ frameRate, netplay, pauseMirror, voice });
+  const isInRoom = () => isGameplayActive(getActiveSession(), room.store.getState());
+  const refuseInRoom = (action: string, run: () => void) => () => {
+    if (isInRoom()) showToast(createBlockedActionToast(action));
+    else run();
+  };
+
   const saveStates = new SaveStates({
     ...inSession,
     prepareSaveStatesPanel: () => pauseMenuActions.preparePanel("saveStates"),
@@ -172,6 +203,7 @@ export function createApplication(desktop: RetrovaneDesktopApi) {
     storage: pageStorage,
   });
   const updates = new DesktopUpdates({ ...services, storage: pageStorage });
+  const multiplayer = new MultiplayerEntry({ gamerTagGate, lobby, showToast, updates });
 
   const settingsScreens = createSettingsScreens({
     appSettings,
@@ -206,6 +238,16 @@ export function createApplication(desktop: RetrovaneDesktopApi) {
     saveExitAutosaveIfNeeded: saveStates.saveExitAutosaveIfNeeded,
     showToast,
     updatePlaybackSpeed: playbackSpeed.syncPlaybackSpeed,
+  });
+
+  const lobbyLaunchBridge = new LobbyLaunchBridge({
+    getActiveSession,
+    isPageHidden: () => document.hidden,
+    lobby,
+    netplay,
+    runnerStatus,
+    session,
+    showToast,
   });
 
   const findLibraryGame = (gameId: string) =>
@@ -270,9 +312,9 @@ export function createApplication(desktop: RetrovaneDesktopApi) {
     setVoicePushToTalkHeld: voice.setPushToTalkHeld,
     shortcutHandlers: {
       captureScreenshot: screenshots.captureScreenshot,
-      loadQuickState: saveStates.loadQuickStateForActiveSession,
-      openCheatsPanel: panelActions.openCheats,
-      saveQuickState: saveStates.saveQuickStateForActiveSession,
+      loadQuickState: refuseInRoom("Quick Load", saveStates.loadQuickStateForActiveSession),
+      openCheatsPanel: refuseInRoom("Cheats", cheats.openCheatsPanel),
+      saveQuickState: refuseInRoom("Quick Save", saveStates.saveQuickStateForActiveSession),
       saveReplayClip: clips.saveReplayClip,
       setRuntimeShaderPreset: audioVideo.setRuntimeShaderPreset,
       toggleAudioMuted: audioVideo.toggleAudioMuted,
@@ -288,25 +330,40 @@ export function createApplication(desktop: RetrovaneDesktopApi) {
     appSettings,
     audioVideo,
     backups,
+    /** Who plays with others leaves them first. Gives whether the window may go. */
+    async beforeWindowClose(): Promise<boolean> {
+      if (!isInRoom()) return session.beforeWindowClose();
+      await netplay.leaveRoom("appClosing");
+      return true;
+    },
     cheats,
+    closeGame: (sessionId: string): Promise<void> =>
+      isInRoom() ? netplay.leaveRoom("gameClosed") : session.closeSession(sessionId),
     controllerAssignments,
     controllerSettings,
     controllers,
     discControl,
     frameRate,
     gameplayInput,
+    gamerTagGate,
     getActiveSession,
     home,
     intervalAutosave,
     library,
     libraryView,
+    lobby,
+    lobbyLaunchBridge,
     modals,
+    multiplayer,
+    netplay,
     padCapture,
     panelActions,
     pauseMenu,
     pauseMenuActions,
+    pauseMirror,
     playbackSpeed,
     pointerInput,
+    publicLobbies,
     romSettings,
     room,
     runnerStatus,

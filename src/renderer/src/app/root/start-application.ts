@@ -1,14 +1,15 @@
 import { announceLostGame } from "./announce-lost-game.ts";
 import type { Application } from "./create-application.ts";
 import { followHome } from "./follow-home.ts";
+import { followLobby } from "./follow-lobby.ts";
+import { followRoom } from "./follow-room.ts";
 import { followSession } from "./follow-session.ts";
 import { followVoice } from "./follow-voice.ts";
 import { offerNotices } from "./offer-notices.ts";
 
 /** Begins to follow the back end; the page lives as long as this does. */
 export function startApplication(application: Application): void {
-  const { audioVideo, clips, controllers, home, library, runnerStatus, services, session } =
-    application;
+  const { audioVideo, clips, controllers, home, library, runnerStatus, services } = application;
   const { libraryView, romSettings, windowControls } = application;
   followSession(application);
   announceLostGame(application);
@@ -27,6 +28,8 @@ export function startApplication(application: Application): void {
   services.onLibraryMetadataEnrichmentProgressChanged(library.updateMetadataProgress);
   services.getLibraryMetadataEnrichmentProgress().then(library.updateMetadataProgress, () => {});
   followVoice(application);
+  followRoom(application);
+  followLobby(application);
   offerNotices(application);
   windowControls.start();
   runnerStatus.start();
@@ -35,6 +38,6 @@ export function startApplication(application: Application): void {
   audioVideo.refreshAudioVideoSettings().catch(() => {}); // read again before the first change
   services.onWindowCloseRequested(async () => {
     await services.postponeWindowClose();
-    await windowControls.close(session.beforeWindowClose);
+    await windowControls.close(application.beforeWindowClose);
   });
 }

@@ -77,6 +77,12 @@ interface Launch {
   isStopped: boolean;
 }
 
+interface LaunchChoice {
+  /** The autosave stays as it is until the user saves or loads. */
+  keepsAutosave?: boolean;
+  resume: boolean;
+}
+
 /** Starts and ends play. */
 export class EmulatorSession {
   readonly store: StoreApi<EmulatorSessionState> = createStore(() => ({
@@ -118,15 +124,23 @@ export class EmulatorSession {
   resumeAutosaveLaunch = (libraryGameId: string) => this.#answerResume(libraryGameId, true);
   startFreshLaunch = (libraryGameId: string) => this.#answerResume(libraryGameId, false);
 
+  /**
+   * Starts the game from which a room is made. What was played alone before goes on from its
+   * autosave, so this session doesn't touch that.
+   */
+  startRoomLaunch = (libraryGameId: string): Promise<void> =>
+    this.#start(libraryGameId, async () => ({ keepsAutosave: true, resume: false }));
+
   dismissAutosaveResume = (): void => {
     this.#endLaunch();
     this.store.setState({ pendingAutosaveResume: undefined });
   };
 
-  /** Gives up a launch under way: its game closes as soon as it has opened. */
-  stopPendingLaunch = (): void => {
+  /** Gives up a launch under way: its game closes as soon as it has opened. Done once that is over. */
+  stopPendingLaunch = async (): Promise<void> => {
     if (this.#launch) this.#launch.isStopped = true;
     this.dismissAutosaveResume();
+    await this.#opening.catch(() => {});
   };
 
   closeSession = (sessionId: string): Promise<void> => {
@@ -199,7 +213,7 @@ export class EmulatorSession {
   /** One launch at a time: decides how to begin, then begins, and reports how it failed. */
   async #start(
     gameId: string,
-    decide: (launch: Launch) => Promise<{ resume: boolean } | undefined>,
+    decide: (launch: Launch) => Promise<LaunchChoice | undefined>,
   ): Promise<void> {
     if (this.#launch) return;
     const launch: Launch = { gameId, isStopped: false };
@@ -213,7 +227,7 @@ export class EmulatorSession {
       const choice = await decide(launch);
       if (!choice || launch.isStopped) return; // the answer to the question begins anew
       await this.#opening.catch(() => {}); // one that was stopped still closes its game
-      this.#opening = this.#open(launch, choice.resume);
+      this.#opening = this.#open(launch, choice);
       await this.#opening;
       this.#endLaunch(launch);
     } catch (error) {
@@ -222,11 +236,11 @@ export class EmulatorSession {
     }
   }
 
-  async #open(launch: Launch, resume: boolean): Promise<void> {
+  async #open(launch: Launch, { keepsAutosave, resume }: LaunchChoice): Promise<void> {
     const dependencies = this.#dependencies;
     const { gameplay } = await dependencies.loadAppSettings();
     const { game, platform } = this.#findGame(launch.gameId);
-    dependencies.protectAutosaveOf(resume ? game.id : undefined);
+    dependencies.protectAutosaveOf(resume || keepsAutosave ? game.id : undefined);
     await dependencies.launchLibraryGame(game, platform);
     const status = await dependencies.refreshRunnerStatusSnapshot();
     if (launch.isStopped) {

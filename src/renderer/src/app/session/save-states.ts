@@ -45,8 +45,8 @@ export class SaveStates {
   readonly store: StoreApi<SaveStatesState> = createStore(() => initialState);
   readonly #dependencies: SaveStatesDependencies;
   readonly #writes = new SaveStateWriteCoordinator();
-  /** The game whose autosave isn't loaded yet: its clean start must not take the autosave's place. */
-  #gameIdWithUnreadAutosave: string | undefined;
+  /** The game whose clean start must not take the place of the autosave from its last session. */
+  #gameIdWithProtectedAutosave: string | undefined;
 
   constructor(dependencies: SaveStatesDependencies) {
     this.#dependencies = dependencies;
@@ -58,7 +58,7 @@ export class SaveStates {
   }
 
   protectAutosaveOf(gameId: string | undefined): void {
-    this.#gameIdWithUnreadAutosave = gameId;
+    this.#gameIdWithProtectedAutosave = gameId;
   }
 
   saveState = (sessionId: string, slotId: SaveStateSlotId) =>
@@ -161,9 +161,10 @@ export class SaveStates {
 
   /** Whether the game has something to keep that its autosave doesn't hold already. */
   canAutosave(session: RunnerActiveSession): boolean {
-    return (
-      areSaveStatesAvailableForSession(session) && session.gameId !== this.#gameIdWithUnreadAutosave
-    );
+    const isProtected =
+      session.gameId === this.#gameIdWithProtectedAutosave &&
+      saveDataModeOf(session) === "singlePlayer";
+    return areSaveStatesAvailableForSession(session) && !isProtected;
   }
 
   writeAutosave = (sessionId: string): Promise<void> =>

@@ -72,8 +72,8 @@ export class SavedSettings<Settings extends { [Section in keyof Settings]: objec
       // What was saved meanwhile is newer than what was read.
       if (saves.running === lastSaves[section]) saves.stored = settings[section];
     }
-    this.store.setState({ isLoaded: true });
     this.#show();
+    this.store.setState({ isLoaded: true });
   }
 
   async #saveNext<Section extends keyof Settings>(section: Section): Promise<Settings[Section]> {

@@ -13,7 +13,7 @@ import type { SaveStates } from "../../session/save-states.ts";
 import type { AudioVideo } from "../../settings/audio-video.ts";
 import type { ShowToast } from "../../toasts/toast-queue.ts";
 import type { CheatSetPanelActionId, SaveStatePanelActionId } from "../pause-menu-items.ts";
-import { blockedActionToast, isGameplayActive, type SharedRoom } from "../shared-room.ts";
+import { createBlockedActionToast, isGameplayActive, type SharedRoom } from "../shared-room.ts";
 import type { CheatPanelRow } from "./cheat-rows.ts";
 import { createVideoRows, type VideoRow } from "./video-rows.ts";
 
@@ -120,7 +120,7 @@ export class PanelActions {
   #isBlocked(): boolean {
     const { getActiveSession, room, showToast } = this.#dependencies;
     const isBlocked = isGameplayActive(getActiveSession(), room.store.getState());
-    if (isBlocked) showToast(blockedActionToast);
+    if (isBlocked) showToast(createBlockedActionToast());
     return isBlocked;
   }
 }

@@ -1,0 +1,11 @@
+const kibibyte = 1024;
+const mebibyte = 1024 * kibibyte;
+const gibibyte = 1024 * mebibyte;
+
+/** "1.5 MB", as players read sizes. */
+export function formatByteCount(byteCount: number): string {
+  if (byteCount >= gibibyte) return `${(byteCount / gibibyte).toFixed(1)} GB`;
+  if (byteCount >= mebibyte) return `${(byteCount / mebibyte).toFixed(1)} MB`;
+  if (byteCount >= kibibyte) return `${Math.round(byteCount / kibibyte)} KB`;
+  return `${Math.max(0, byteCount)} B`;
+}

@@ -1,0 +1,67 @@
+import type { LobbyActivityKind } from "@retrovane/shared/netplay";
+import { lobbyTransferToastKey, resolveLobbyTransferToast } from "../lobby/lobby-toasts.ts";
+import { isGameplayActive } from "../pause-menu/shared-room.ts";
+import type { Application } from "./create-application.ts";
+
+const lobbyActivityReportIntervalMs = 300_000;
+
+/** Tells what happens in the lobby, and the lobby that its players are still there. */
+export function followLobby(application: Application): () => void {
+  const { audioVideo, getActiveSession, lobby, lobbyLaunchBridge, netplay } = application;
+  const { publicLobbies, runnerStatus, services, toasts, voice } = application;
+
+  const announceTransfer = () => {
+    const toast = resolveLobbyTransferToast(lobby.store.getState().snapshot);
+    if (toast) toasts.showToast(toast);
+    else toasts.dismissToastByKey(lobbyTransferToastKey);
+  };
+  const announceEnd = () => {
+    const { errorMessage, lobby: record } = lobby.store.getState().snapshot;
+    if (!errorMessage || record?.status !== "closed") return;
+    toasts.showToast({ message: errorMessage, title: "Lobby closed", tone: "default" });
+  };
+
+  const reportedAt = new Map<string, number>();
+  const report = (kind: LobbyActivityKind) => {
+    const key = `${lobby.store.getState().snapshot.inviteCode ?? "lobby"}:${kind}`;
+    const now = Date.now();
+    if (now - (reportedAt.get(key) ?? 0) < lobbyActivityReportIntervalMs) return;
+    reportedAt.set(key, now);
+    services.reportDesktopNetplayLobbyActivity({ kind }).catch(() => {});
+  };
+  const reportActivity = () => {
+    const { connected, lobby: record } = lobby.store.getState().snapshot;
+    if (!connected || !record) return;
+    const { muted, speaking } = voice.store.getState();
+    if (speaking && !muted) report("voiceSpeaking");
+    if (isGameplayActive(getActiveSession(), netplay.store.getState().snapshot)) {
+      report("gameplayActive");
+    }
+  };
+  const timer = setInterval(reportActivity, lobbyActivityReportIntervalMs);
+
+  const subscriptions = [
+    lobby.store.subscribe(({ modalOpen, snapshot }, before) => {
+      const isOutside = !snapshot.lobby || snapshot.phase === "closed";
+      publicLobbies.setActive(modalOpen && isOutside);
+      if (snapshot === before.snapshot) return;
+      if (snapshot.transferProgress !== before.snapshot.transferProgress) announceTransfer();
+      if (snapshot.phase === "closed" && before.snapshot.phase !== "closed") announceEnd();
+      reportActivity();
+    }),
+    voice.store.subscribe(reportActivity),
+    netplay.store.subscribe(reportActivity),
+    runnerStatus.store.subscribe(({ runnerStatusSnapshot }, before) => {
+      if (runnerStatusSnapshot !== before.runnerStatusSnapshot) reportActivity();
+    }),
+    audioVideo.settings.store.subscribe(({ isLoaded, settings }, before) => {
+      if (isLoaded && !before.isLoaded) lobby.offerVoice(settings.voice.enabledByDefault);
+    }),
+  ];
+  lobby.start();
+  lobbyLaunchBridge.start();
+  return () => {
+    clearInterval(timer);
+    for (const end of subscriptions) end();
+  };
+}

@@ -1,0 +1,80 @@
+import { findPauseSequence } from "../netplay/create-shared-room.ts";
+import {
+  resolvePersistentSyncToast,
+  resolveStatusToast,
+  syncToastKey,
+} from "../netplay/room-toasts.ts";
+import { isGameplayActive } from "../pause-menu/shared-room.ts";
+import type { DesktopToast } from "../toasts/toast-queue.ts";
+import type { Application } from "./create-application.ts";
+
+const pausedByOthersToastKey = "desktop-multiplayer-paused";
+
+/** Tells how the room fares, and keeps the pause menu in step with everybody's. */
+export function followRoom(application: Application): () => void {
+  const { getActiveSession, netplay, pauseMenu, pauseMirror, room, runnerStatus, toasts } =
+    application;
+
+  const showWhile = (key: string, toast: DesktopToast | undefined) => {
+    if (toast) toasts.showToast(toast);
+    else toasts.dismissToastByKey(key);
+  };
+  const followPause = () => {
+    const { snapshot } = netplay.store.getState();
+    const { open, ownsPause } = pauseMenu.store.getState();
+    const action = pauseMirror.follow({
+      isGameplayActive: isGameplayActive(getActiveSession(), snapshot),
+      menu: { open, ownsPause },
+      pauseSequence: findPauseSequence(snapshot),
+    });
+    if (action === "open") pauseMenu.openMenu({ ownsPause: false });
+    if (action === "close") pauseMenu.closeMenu();
+    explainPause();
+  };
+  /** The picture of a player who has closed the menu stands until the other goes on, too. */
+  const explainPause = () => {
+    const { snapshot } = netplay.store.getState();
+    const holders = snapshot.room?.pause?.holders ?? [];
+    const isOthers =
+      holders.length > 0 &&
+      holders.every(({ playerIndex }) => playerIndex !== snapshot.localPlayerIndex);
+    const { status } = room.store.getState();
+    const isUnexplained = isOthers && !pauseMenu.store.getState().open && getActiveSession();
+    showWhile(
+      pausedByOthersToastKey,
+      isUnexplained && status
+        ? {
+            dedupeKey: pausedByOthersToastKey,
+            message: status.message,
+            persistent: true,
+            title: status.title,
+            tone: "violet",
+          }
+        : undefined,
+    );
+  };
+
+  const subscriptions = [
+    netplay.store.subscribe(({ isOpening, snapshot }, before) => {
+      if (snapshot === before.snapshot) return;
+      const toast = resolveStatusToast(before.snapshot, snapshot);
+      // Who asked for the room tells why there is none.
+      if (toast && !(isOpening && snapshot.phase === "error")) toasts.showToast(toast);
+      showWhile(syncToastKey, resolvePersistentSyncToast(snapshot));
+      if (snapshot.phase === "playing" && before.snapshot.phase !== "playing") {
+        pauseMenu.closeMenu();
+      }
+      followPause();
+    }),
+    pauseMenu.store.subscribe(({ open, ownsPause }, before) => {
+      if (open !== before.open || ownsPause !== before.ownsPause) followPause();
+    }),
+    runnerStatus.store.subscribe(({ runnerStatusSnapshot }, before) => {
+      if (runnerStatusSnapshot !== before.runnerStatusSnapshot) followPause();
+    }),
+  ];
+  netplay.start();
+  return () => {
+    for (const end of subscriptions) end();
+  };
+}
