@@ -17,6 +17,7 @@ it.each<[PlatformId, CheatType, string, string[]]>([
   ["gba", "GBA_VBA", "hello world", ["hello world"]],
   ["gb", "AUTODETECT", "0a1-b2c 01ff45c2", ["0A1-B2C", "01FF45C2"]],
   ["gbc", "GB_GAMEGENIE", "Infinite lives: 0A1-B2C-D3E", ["0A1-B2C-D3E"]],
+  ["gb", "AUTODETECT", "Add 1 life: 01FF45C2", ["01FF45C2"]],
   ["n64", "LIBRETRO", "8011a0c0 0063\n\n 8011A0C1 00ff ", ["8011a0c0 0063", "8011A0C1 00ff"]],
   ["gba", "AUTODETECT", " ; ", []],
 ])("on %s, as %s, %j is %j", (platformId, type, input, lines) => {

@@ -44,8 +44,11 @@ function findCodes(platformId: PlatformId, text: string): string[] {
     );
   }
   if (platformId !== "gb" && platformId !== "gbc") return [];
-  return text
+  const codes = text
     .split(/[\s+]+/)
     .filter((word) => gameBoyCode.test(word))
     .map((code) => code.toUpperCase());
+  // "Add 1" looks like two short codes.
+  const wholeCodes = codes.filter((code) => code.replace(/[-:]/g, "").length >= 6);
+  return wholeCodes.length > 0 ? wholeCodes : codes;
 }
