@@ -8,6 +8,7 @@
 //   [size 640 480]        draw it in this size
 //   [shade 128]           draw it in this grey
 //   [log /some/file]      add each command to this file, one a line
+//   [state 40]            write states of so many MiB
 //   [discs 3]             let the game have so many discs
 //   [jam 2]               take the second disc, whichever is asked for
 //   [outlive /some/file]  when asked to end, write this file a second later, and end then
@@ -130,7 +131,8 @@ const reactions: Reactions = {
     send("screenshotCaptured", { screenshotFilePath });
   },
   saveState: ({ previewFilePath, slotId, stateFilePath }) => {
-    write(stateFilePath, `state of frame ${frameIndex}`);
+    const size = Number(findSwitch("state") ?? 0) * 2 ** 20;
+    write(stateFilePath, `state of frame ${frameIndex}`.padEnd(size));
     write(previewFilePath, "picture");
     send("saveStateWritten", { slotId });
   },

@@ -3,6 +3,7 @@ import { setTimeout as delay, setImmediate as nextTurn } from "node:timers/promi
 const sleepCell = new Int32Array(new SharedArrayBuffer(4));
 const timerInaccuracyMs = 1.5;
 const longestCatchUpMs = 100;
+const delayPerWaitMs = 1;
 
 /** What others who play the same game have to say about when its frames run. */
 export interface Pace {
@@ -36,8 +37,9 @@ export class FrameClock {
       await waitUntil(due);
       if (this.#run !== run) return;
       const pace = this.#getPace();
-      // Whoever hurried after a wait would only wait again.
-      if (await pace?.awaitFrame()) due = performance.now();
+      // Who always comes first gets later bit by bit, until nobody has to wait; what held everybody
+      // up once is caught up with.
+      if (await pace?.awaitFrame()) due += delayPerWaitMs;
       if (this.#run !== run) return;
       await this.#runFrame();
       // Each frame is due one distance after the last was due, not after it ran: nothing adds up.
