@@ -3,6 +3,7 @@ import { tmpdir } from "node:os";
 import path from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import { type LocalServices, startLocalServices } from "@retrovane/local-services";
+import type { RunnerActiveSession } from "@retrovane/shared/emulation";
 import type { LibraryGame } from "@retrovane/shared/library";
 import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
 import { createProfileRoot, removeFolder } from "../application.ts";
@@ -42,10 +43,8 @@ afterEach(async (context) => {
   await keepScreenshotOfFailure(context, host.application.page);
 });
 
-test("two players play one game, and pause it at the same frame", async () => {
-  const [hostGame, guestGame] = games as [LibraryGame, LibraryGame];
-  await guest.join(await host.host(hostGame, "snes9x"), guestGame);
-  await waitForBoth("playing");
+test("two players play one game, pause it at the same frame, and find each other again", async () => {
+  await play();
   await pressA(host.application.page);
   await waitForPicture(guest.application.page, ({ presses }) => presses === 1);
   await guest.application.page.keyboard.down("KeyX"); // with which the second player holds the square
@@ -53,14 +52,42 @@ test("two players play one game, and pause it at the same frame", async () => {
   await guest.application.page.keyboard.up("KeyX");
   await expect.poll(() => standsStill(guest)).toBe(false);
 
-  await guest.ask("requestDesktopNetplaySessionPause", { reason: "menu" });
-  await waitForBoth("paused");
-  const [state, otherState] = await Promise.all([host.readState(), guest.readState()]);
-  expect(state.equals(otherState)).toBe(true);
+  await expectEqualGames();
+
+  guest.line.cut("close", 1000);
+  await waitForBoth("recovering");
+  await waitForBoth("playing");
+  await pressA(host.application.page);
+  await waitForPicture(guest.application.page, ({ presses }) => presses === 2);
+  await expectEqualGames();
+});
+
+test("a game that got out of step is repaired", async () => {
+  await play();
+  const { gameId } = (await guest.getSession()) as RunnerActiveSession;
+  const [cheat] = await guest.ask("saveManualCheatSet", {
+    enabled: true,
+    gameId,
+    input: "7E000355", // where the square is
+    name: "Only here",
+    platformId: "snes",
+    type: "AUTODETECT",
+  });
+  await guest.ask("deleteCheatSet", { cheatSetId: cheat?.id ?? "", gameId });
+  await waitForBoth("syncingState");
+  await waitForBoth("playing");
+  await expectEqualGames();
+});
+
+test("both games end when one player closes it, and the other learns why", async () => {
+  await play();
+  await host.ask("closeRom", (await host.getSession()) as RunnerActiveSession);
+  await guest.waitForPhase("error");
+  expect(guest.room?.errorMessage).toBe("Player 1 left netplay.");
+  await expect.poll(() => guest.getSession()).toBeNull();
 });
 
 test("a guest who lacks the game borrows it in the lobby, for as long as it is played", async () => {
-  await Promise.all([host, guest].map((player) => player.ask("leaveDesktopNetplayRoom", {})));
   const rom = await readFile(path.join(folder, "snes.sfc"));
   rom.writeUInt8(0x21, 0x7fc0); // in its title, which no code reads
   await writeFile(path.join(folder, "rare.sfc"), rom);
@@ -90,6 +117,21 @@ test("a guest who lacks the game borrows it in the lobby, for as long as it is p
   const lobbies = path.resolve(temporaryRomFilePath, "../../../..");
   await expect.poll(() => readdir(lobbies)).toEqual([]);
 });
+
+async function play(): Promise<void> {
+  const [hostGame, guestGame] = games as [LibraryGame, LibraryGame];
+  await guest.join(await host.host(hostGame, "snes9x"), guestGame);
+  await waitForBoth("playing");
+}
+
+async function expectEqualGames(): Promise<void> {
+  await guest.ask("requestDesktopNetplaySessionPause", { reason: "menu" });
+  await waitForBoth("paused");
+  const [state, otherState] = await Promise.all([host.readState(), guest.readState()]);
+  expect(state.equals(otherState)).toBe(true);
+  await guest.ask("requestDesktopNetplaySessionResume", { reason: "menu" });
+  await waitForBoth("playing");
+}
 
 async function standsStill({ application: { page } }: NetplayPlayer): Promise<boolean> {
   const { squareX } = await waitForPicture(page);
