@@ -263,10 +263,19 @@ export class DesktopNetplayCoordinator {
   }
 
   private enterRoom(
-    room: Omit<DesktopNetplayRoomContext, "netplaySessionId" | "runtimeStarted" | "snapshotSent">,
+    room: Omit<
+      DesktopNetplayRoomContext,
+      "hasPlayed" | "netplaySessionId" | "runtimeStarted" | "snapshotSent"
+    >,
   ): DesktopNetplayRoom {
     this.room = new DesktopNetplayRoom(
-      { ...room, netplaySessionId: null, runtimeStarted: false, snapshotSent: false },
+      {
+        ...room,
+        hasPlayed: false,
+        netplaySessionId: null,
+        runtimeStarted: false,
+        snapshotSent: false,
+      },
       this.services,
     );
     return this.room;

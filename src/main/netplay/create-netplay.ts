@@ -1,3 +1,4 @@
+import { shouldAutosaveOnExit } from "@retrovane/shared/settings";
 import { app } from "electron";
 import type { DesktopCheatService } from "../cheats/cheat-service.ts";
 import type { DesktopSaveStateSlotService } from "../library/save-states/save-state-slots.ts";
@@ -49,6 +50,10 @@ export function createDesktopNetplay(services: NetplayDependencies) {
     relay: new DesktopNetplayHttpClient(signer),
     roomMatcher: new DesktopNetplayRoomMatcher(library, hasher),
     runner,
+    shouldAutosaveOnExit: async () => {
+      const { gameplay } = await services.desktopAppSettingsService.getSettings();
+      return shouldAutosaveOnExit(gameplay);
+    },
     signer,
     snapshotTransferService: new DesktopNetplaySnapshotTransferService(
       paths,

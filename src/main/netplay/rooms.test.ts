@@ -402,6 +402,27 @@ describe("the end", () => {
     expect(scene.runner.getStatusSnapshot().activeSession?.runState).toBe("paused");
   });
 
+  it("keeps the last state of a game that was played, and of no other", async () => {
+    const { coordinator, runner } = scene;
+    const listLastCommands = () => runner.commands.slice(-3).map((command) => command.join(" "));
+    await startPlaying(scene, "guest");
+    await coordinator.leaveRoom();
+    expect(listLastCommands()).toEqual(["stopNetplayMode", "saveState autosave", "closeRom"]);
+    await enterRoom(scene, "guest");
+    await coordinator.leaveRoom();
+    expect(listLastCommands()).not.toContain("saveState autosave");
+  });
+
+  it("never waits longer than eight seconds for that state", async () => {
+    const { coordinator, runner } = scene;
+    await startPlaying(scene, "guest");
+    runner.saveState.mockReturnValue(new Promise(() => {}));
+    const leaving = coordinator.leaveRoom();
+    await vi.advanceTimersByTimeAsync(8000);
+    await leaving;
+    expect(runner.sessionId).toBeNull();
+  });
+
   it("closes a game that was loaded for nothing", async () => {
     const { coordinator, runner, services } = scene;
     services.warmupService.pauseAfterStartupFrames = async () => {

@@ -70,3 +70,10 @@ export const defaultDesktopAppSettingsSnapshot: DesktopAppSettingsSnapshot = {
   },
   services: { artworkEnabled: true, cheatsEnabled: true, metadataEnabled: true },
 };
+
+export function shouldAutosaveOnExit({
+  autosaveEnabled,
+  autosaveTiming,
+}: DesktopAppSettingsSnapshot["gameplay"]): boolean {
+  return autosaveEnabled && autosaveTiming !== "intervalOnly";
+}

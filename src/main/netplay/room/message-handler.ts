@@ -187,6 +187,7 @@ export class DesktopNetplaySocketMessageHandler {
     );
     stateMachine.acknowledgeRuntimeReset();
     context.runtimeStarted = true;
+    context.hasPlayed = true;
     for (const input of this.earlyInputs.take(room, startFrame)) this.submitInput(input);
     // The game's inputs are sent on only while the room is known to play.
     this.storeRoom(room);

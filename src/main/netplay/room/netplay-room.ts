@@ -1,3 +1,4 @@
+import { setTimeout } from "node:timers/promises";
 import {
   type NetplayClientMessage,
   type NetplayEpochs,
@@ -46,10 +47,14 @@ import { DesktopNetplayRunnerSessionController } from "./runner-session.ts";
 import { DesktopNetplayRuntimeTelemetryService } from "./runtime-telemetry.ts";
 import type { DesktopNetplayStateStore } from "./state-store.ts";
 
+const longestAutosaveMs = 8_000;
+
 export interface DesktopNetplayRoomServices {
   appVersion: string;
   descriptorBuilder: DesktopNetplayDescriptorBuilder;
   runner: RunnerProcessManager;
+  /** As the user wants it of every game that ends. */
+  shouldAutosaveOnExit(): Promise<boolean>;
   signer: DesktopRequestSigner;
   snapshotTransferService: DesktopNetplaySnapshotTransferService;
   state: DesktopNetplayStateStore;
@@ -298,14 +303,35 @@ export class DesktopNetplayRoom implements NetplayConnectionOwner {
     return this.ending;
   }
 
+  /** No later room finds what this one's game has saved by itself. */
+  private async keepLastState(): Promise<void> {
+    if (!this.context.hasPlayed) return;
+    const patience = new AbortController();
+    const saving = this.services
+      .shouldAutosaveOnExit()
+      .then((isWanted) => (isWanted ? this.game.autosave() : undefined))
+      .catch((error) => console.warn("[retrovane-netplay] The last state wasn't saved.", error))
+      .finally(() => patience.abort());
+    const { signal } = patience;
+    await Promise.race([
+      saving,
+      setTimeout(longestAutosaveMs, undefined, { signal }).catch(() => {}),
+    ]);
+  }
+
   private async tearDown(decision: DesktopNetplayEndSessionDecision): Promise<void> {
     this.over.abort();
     this.heartbeat.stop();
     this.disconnectFromRunner();
     this.connection?.close(decision.socketCloseReason);
     await this.launch;
-    if (decision.closeRunningSession) await this.game.close();
-    else await this.game.suspend();
+    if (decision.closeRunningSession) {
+      await this.game.leaveNetplayMode();
+      await this.keepLastState();
+      await this.game.close();
+    } else {
+      await this.game.suspend();
+    }
     const { netplaySessionId } = this.context;
     if (netplaySessionId !== null) {
       await this.services.snapshotTransferService.cleanup(netplaySessionId).catch(() => {});

@@ -10,6 +10,8 @@ export interface DesktopNetplayRoomContext {
   readonly libraryGame: LibraryGame;
   readonly relayBaseUrl: string;
   readonly role: "host" | "guest";
+  /** Whether both have played: then the game's end keeps its last state. */
+  hasPlayed: boolean;
   /** The runner's session that plays the room; null before its game is loaded. */
   netplaySessionId: string | null;
   /** Whether the players' inputs drive the game. */

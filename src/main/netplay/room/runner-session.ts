@@ -1,4 +1,4 @@
-import type { RunnerActiveSession } from "@retrovane/shared/emulation";
+import { autosaveSaveStateSlotId, type RunnerActiveSession } from "@retrovane/shared/emulation";
 import type { RunnerProcessManager } from "../../runner/runner-process-manager.ts";
 import type { DesktopNetplayRoomContext } from "./room-context.ts";
 
@@ -20,9 +20,12 @@ export class DesktopNetplayRunnerSessionController {
     return session;
   }
 
-  /** Leaves netplay mode too. */
-  async suspend(): Promise<void> {
+  async leaveNetplayMode(): Promise<void> {
     await this.tryToRun("stopNetplayMode");
+  }
+
+  async suspend(): Promise<void> {
+    await this.leaveNetplayMode();
     await this.pause();
   }
 
@@ -30,8 +33,15 @@ export class DesktopNetplayRunnerSessionController {
     await this.tryToRun("pause");
   }
 
+  /** Into the slot from which the next room can go on. */
+  async autosave(): Promise<void> {
+    const session = this.findActiveSession();
+    if (!session) return;
+    const { sessionId } = session;
+    await this.runner.saveState({ sessionId, slotId: autosaveSaveStateSlotId });
+  }
+
   async close(): Promise<void> {
-    await this.tryToRun("stopNetplayMode");
     if (!(await this.tryToRun("closeRom"))) this.runner.forceStop();
   }
 

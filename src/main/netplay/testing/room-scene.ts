@@ -43,6 +43,7 @@ export function createRoomServices(runner: ScriptedRunner, fileRelay: FileRelay)
     modeGuard: new DesktopNetplayModeGuard({}),
     roomMatcher: { requireMatchingLibraryGame: async () => testGame },
     runner: runner.host,
+    shouldAutosaveOnExit: async () => true,
     snapshotTransferService: new DesktopNetplaySnapshotTransferService(
       new DesktopManagedLibraryPathResolver(),
       new DesktopNetplayFileHasher(),

@@ -86,6 +86,9 @@ export class ScriptedRunner {
     this.show(null);
   });
   forceStop = vi.fn(() => this.show(null));
+  saveState = vi.fn(async ({ slotId }: { slotId: string }) => {
+    this.commands.push(["saveState", slotId]);
+  });
   saveStateToFile = vi.fn(({ slotId, stateFilePath }: Payload<"saveState">) =>
     this.writeState(["saveState", slotId], stateFilePath),
   );

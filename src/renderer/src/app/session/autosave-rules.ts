@@ -29,10 +29,6 @@ const intervalHeavyPlatformIds: readonly PlatformId[] = [
   "wii",
 ];
 
-export function shouldAutosaveOnExit({ autosaveEnabled, autosaveTiming }: GameplaySettings) {
-  return autosaveEnabled && autosaveTiming !== "intervalOnly";
-}
-
 export function shouldAutosaveOnInterval({ autosaveEnabled, autosaveTiming }: GameplaySettings) {
   return autosaveEnabled && autosaveTiming !== "exitOnly";
 }

@@ -6,12 +6,11 @@ import {
   type SaveStateSlot,
   type SaveStateSlotId,
 } from "@retrovane/shared/emulation";
-import type { DesktopAppSettingsSnapshot } from "@retrovane/shared/settings";
+import { type DesktopAppSettingsSnapshot, shouldAutosaveOnExit } from "@retrovane/shared/settings";
 import { createStore, type StoreApi } from "zustand/vanilla";
 import type { DesktopServices } from "../services/desktop-services.ts";
 import { attempt } from "../toasts/attempt.ts";
 import type { ShowToast } from "../toasts/toast-queue.ts";
-import { shouldAutosaveOnExit } from "./autosave-rules.ts";
 import {
   areSaveStatesAvailableForSession,
   resolveSaveStateAvailabilityForSession,

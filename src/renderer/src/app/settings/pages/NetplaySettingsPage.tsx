@@ -15,7 +15,7 @@ const supportedMultiplayerSystems = desktopNetplayControllerRuntimePolicies.map(
 );
 
 const steps = [
-  { title: "Start a game", text: "Open the in-game menu and choose Launch Lobby." },
+  { title: "Choose a game", text: "Open its menu in the library and choose Launch Lobby." },
   { title: "Share the code", text: "Send the invite code however you like." },
   { title: "Play together", text: "Retrovane lines up both games before play begins." },
 ];
@@ -33,15 +33,13 @@ export function NetplaySettingsPage() {
       <SettingsSection
         icon={<Network size={17} />}
         title="Play With Friends"
-        description="Start a game, invite a friend, and play together from your own libraries."
+        description="Choose a game, invite a friend, and play together from your own libraries."
       >
         <div className={styles.panel}>
           <Users size={22} aria-hidden="true" />
           <div>
             <h4>Play together from your own libraries</h4>
-            <p>
-              Start a supported game, open the in-game menu, then launch a lobby and send the code.
-            </p>
+            <p>Open a supported game's menu in the library, launch a lobby and send the code.</p>
           </div>
         </div>
         <FactCells
