@@ -37,6 +37,7 @@ it.each<[NodeJS.ProcessEnv, { cheat?: string | null; metadata?: string; client?:
     cheatServiceBaseUrl: cheat,
     metadataServiceBaseUrl: metadata,
     protectedClientBaseUrl: client,
+    avatarServiceUrl: null,
     supportEmail: null,
     websiteUrl: null,
   });

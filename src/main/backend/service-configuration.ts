@@ -7,6 +7,7 @@ export class DesktopServiceConfigurationSnapshotService {
   async getSnapshot(): Promise<DesktopServiceConfigurationSnapshot> {
     const { RETROVANE_CHEAT_SERVICE_BASE_URL, RETROVANE_METADATA_SERVICE_BASE_URL } = process.env;
     return {
+      avatarServiceUrl: normalizeServiceBaseUrl(process.env.RETROVANE_AVATAR_SERVICE_URL),
       cheatServiceBaseUrl: normalizeServiceBaseUrl(
         resolveAssetServiceBaseUrl(RETROVANE_CHEAT_SERVICE_BASE_URL),
       ),

@@ -1,5 +1,7 @@
 import { Activity } from "react";
 import { useStore } from "zustand";
+import { MultiplayerLobbyModal } from "../lobby/MultiplayerLobbyModal.tsx";
+import { MultiplayerGamerTagGateModal } from "../netplay/MultiplayerGamerTagGateModal.tsx";
 import { selectActiveSession } from "../player/frames/runner-status.ts";
 import { PlayerPanel } from "../player/PlayerPanel.tsx";
 import { useApplication } from "../root/ApplicationContext.ts";
@@ -24,6 +26,8 @@ export function DesktopLibrarySurface() {
       {session ? <PlayerPanel session={session} /> : <LibraryGameHoverTooltip />}
       {!session && <MacCompatibilityPrompt />}
       <BiosRequiredPrompt />
+      <MultiplayerLobbyModal />
+      <MultiplayerGamerTagGateModal />
     </>
   );
 }

@@ -1,4 +1,13 @@
-import { Archive, Camera, Clapperboard, LayoutGrid, List, Settings, Upload } from "lucide-react";
+import {
+  Archive,
+  Camera,
+  Clapperboard,
+  LayoutGrid,
+  List,
+  Settings,
+  Upload,
+  Users,
+} from "lucide-react";
 import { useMemo } from "react";
 import { useStore } from "zustand";
 import {
@@ -40,7 +49,7 @@ const libraries = [
 
 export function LibraryTopbar() {
   const application = useApplication();
-  const { library, settingsDialog } = application;
+  const { library, multiplayer, settingsDialog } = application;
   const viewMode = useStore(library.store, (state) => state.viewMode);
   const isImporting = useStore(library.store, (state) => state.importActive);
   const importLabel = isImporting ? "Import in progress" : "Import games";
@@ -72,6 +81,11 @@ export function LibraryTopbar() {
           </IconButton>
         </Tooltip>
       ))}
+      <Tooltip content="Multiplayer" placement="bottom">
+        <IconButton size="lg" aria-label="Multiplayer" onClick={multiplayer.openLobby}>
+          <Users size={16} aria-hidden="true" />
+        </IconButton>
+      </Tooltip>
       <Tooltip content="Settings" placement="bottom">
         <IconButton size="lg" aria-label="Settings" onClick={() => settingsDialog.open()}>
           <Settings size={16} aria-hidden="true" />

@@ -1,16 +1,20 @@
 import type { LibraryGame } from "@retrovane/shared/library";
-import { Play, Settings } from "lucide-react";
+import { Play, Settings, Users } from "lucide-react";
 import type { SyntheticEvent } from "react";
 import { useStore } from "zustand";
 import { Badge, IconButton, MenuItem, Popover } from "../../ui-kit/index.ts";
+import { resolveLibraryGameSupport } from "../lobby/lobby-game-policy.ts";
 import { useApplication } from "../root/ApplicationContext.ts";
 import styles from "./card-actions-menu.module.css";
+import { selectPlatformFilters, useDesktopHomeModel } from "./useDesktopHomeModel.ts";
 
 const stopPropagation = (event: SyntheticEvent) => event.stopPropagation();
 
 /** What can be done with a game. What happens in it never reaches the card or row around it. */
 export function RomCardActionsMenu({ game }: { game: LibraryGame }) {
-  const { libraryView, romSettings } = useApplication();
+  const { libraryView, multiplayer, romSettings } = useApplication();
+  const lobbySupport = resolveLibraryGameSupport(game, useDesktopHomeModel(selectPlatformFilters));
+  const lobbyHint = lobbySupport.reason ?? "Set up a multiplayer room";
   const open = useStore(libraryView.store, (state) => state.openCardMenuGameId === game.id);
   const changeOpen = (next: boolean) => libraryView.changeOpenCardMenu(game.id, next);
   const hideTooltip = libraryView.clearAnyHoveredLibraryGameTooltip;
@@ -44,6 +48,18 @@ export function RomCardActionsMenu({ game }: { game: LibraryGame }) {
           label="Play"
           description="Launch with the assigned core"
           onClick={() => libraryView.playLibraryGame(game.id)}
+        />
+        <MenuItem
+          size="sm"
+          icon={<Users size={15} aria-hidden="true" />}
+          label="Launch Lobby"
+          description={lobbyHint}
+          title={lobbyHint}
+          disabled={!lobbySupport.supported}
+          onClick={() => {
+            changeOpen(false);
+            multiplayer.createLobbyForGame(game.id);
+          }}
         />
         <MenuItem
           size="sm"

@@ -1,8 +1,20 @@
 import type { RunnerActiveSession } from "@retrovane/shared/emulation";
-import { Camera, Clapperboard, Menu, Play, Save, Volume2, VolumeX, X } from "lucide-react";
+import {
+  Camera,
+  Clapperboard,
+  Menu,
+  Mic,
+  MicOff,
+  Play,
+  Save,
+  Volume2,
+  VolumeX,
+  X,
+} from "lucide-react";
 import type { MouseEvent, ReactNode } from "react";
 import { useStore } from "zustand";
 import { IconButton } from "../../ui-kit/index.ts";
+import { isGameplayActive } from "../pause-menu/shared-room.ts";
 import { useApplication } from "../root/ApplicationContext.ts";
 import styles from "./PlayerPanel.module.css";
 
@@ -56,6 +68,7 @@ export function PlayerActions({ session }: { session: RunnerActiveSession }) {
   const isCapturing = useStore(screenshots.store, ({ capturePending }) => capturePending);
   const { capturePending: isSavingClip, status } = useStore(clips.store);
   const { manualRecordingActive: isRecording, replayBufferActive: hasReplay } = status;
+  const isInRoom = useStore(application.room.store, (room) => isGameplayActive(session, room));
   const icon = { size: 14, "aria-hidden": true } as const;
 
   const clip = isSavingClip
@@ -77,8 +90,9 @@ export function PlayerActions({ session }: { session: RunnerActiveSession }) {
         {isPaused ? <Play {...icon} /> : <Menu {...icon} />}
       </Action>
       <Action
+        disabled={isInRoom}
         name="Save state"
-        title="Save state"
+        title={isInRoom ? "Disabled during multiplayer" : "Save state"}
         onPress={() => saveStates.saveState(sessionId, "slot-1")}
       >
         <Save {...icon} />
@@ -117,21 +131,41 @@ export function PlayerActions({ session }: { session: RunnerActiveSession }) {
       >
         {isMuted ? <VolumeX {...icon} /> : <Volume2 {...icon} />}
       </Action>
+      {isInRoom && <VoiceAction />}
       <Action
         className={styles.speed}
+        disabled={isInRoom}
         name={`Playback speed ${speed}. Change speed.`}
-        title={`Speed ${speed}`}
+        title={isInRoom ? "Speed locked during multiplayer" : `Speed ${speed}`}
         onPress={playbackSpeed.cyclePlaybackSpeed}
       >
         {speed}
       </Action>
       <Action
         name="Close game"
-        title="Close game"
-        onPress={() => application.session.closeSession(sessionId)}
+        title={isInRoom ? "Leave multiplayer" : "Close game"}
+        onPress={() => application.closeGame(sessionId)}
       >
         <X {...icon} />
       </Action>
     </>
+  );
+}
+
+function VoiceAction() {
+  const { voice } = useApplication();
+  const { active, muted, roomAvailable } = useStore(voice.store);
+  if (!roomAvailable) return null;
+  const Icon = muted ? MicOff : Mic;
+  return (
+    <Action
+      active={muted}
+      disabled={!active && !muted}
+      name={muted ? "Unmute voice chat" : "Mute voice chat"}
+      title={muted ? "Unmute voice" : "Mute voice"}
+      onPress={() => voice.setMuted(!muted)}
+    >
+      <Icon size={14} aria-hidden="true" />
+    </Action>
   );
 }

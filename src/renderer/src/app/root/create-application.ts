@@ -24,6 +24,7 @@ import { Library } from "../library/library.ts";
 import { LibraryView } from "../library/library-view.ts";
 import { Lobby } from "../lobby/lobby.ts";
 import { LobbyLaunchBridge } from "../lobby/lobby-launch-bridge.ts";
+import { LobbyUi } from "../lobby/lobby-ui.ts";
 import { PublicLobbyDirectory } from "../lobby/public-lobby-directory.ts";
 import { createMediaLibraries } from "../media/create-media-libraries.ts";
 import { createSharedRoom } from "../netplay/create-shared-room.ts";
@@ -353,6 +354,7 @@ export function createApplication(desktop: RetrovaneDesktopApi) {
     libraryView,
     lobby,
     lobbyLaunchBridge,
+    lobbyUi: new LobbyUi(),
     modals,
     multiplayer,
     netplay,

@@ -1,4 +1,5 @@
 import type { LobbyActivityKind } from "@retrovane/shared/netplay";
+import { createLobbyVoiceParticipantIdentity } from "../lobby/lobby-players.ts";
 import { lobbyTransferToastKey, resolveLobbyTransferToast } from "../lobby/lobby-toasts.ts";
 import { isGameplayActive } from "../pause-menu/shared-room.ts";
 import type { Application } from "./create-application.ts";
@@ -7,7 +8,7 @@ const lobbyActivityReportIntervalMs = 300_000;
 
 /** Tells what happens in the lobby, and the lobby that its players are still there. */
 export function followLobby(application: Application): () => void {
-  const { audioVideo, getActiveSession, lobby, lobbyLaunchBridge, netplay } = application;
+  const { audioVideo, getActiveSession, lobby, lobbyLaunchBridge, lobbyUi, netplay } = application;
   const { publicLobbies, runnerStatus, services, toasts, voice } = application;
 
   const announceTransfer = () => {
@@ -45,9 +46,19 @@ export function followLobby(application: Application): () => void {
       const isOutside = !snapshot.lobby || snapshot.phase === "closed";
       publicLobbies.setActive(modalOpen && isOutside);
       if (snapshot === before.snapshot) return;
+      if (isOutside) lobbyUi.resetTransientState();
       if (snapshot.transferProgress !== before.snapshot.transferProgress) announceTransfer();
       if (snapshot.phase === "closed" && before.snapshot.phase !== "closed") announceEnd();
       reportActivity();
+    }),
+    lobbyUi.store.subscribe(({ mutedPlayerIndexes }, before) => {
+      const { lobby: record } = lobby.store.getState().snapshot;
+      if (!record || mutedPlayerIndexes === before.mutedPlayerIndexes) return;
+      voice.setMutedParticipantIdentities(
+        mutedPlayerIndexes.map((index) =>
+          createLobbyVoiceParticipantIdentity(record.lobbyId, index),
+        ),
+      );
     }),
     voice.store.subscribe(reportActivity),
     netplay.store.subscribe(reportActivity),

@@ -6,6 +6,7 @@ const storage = new Map<string, string>();
 const serviceAddresses = {
   cheatServiceBaseUrl: null,
   metadataServiceBaseUrl: null,
+  avatarServiceUrl: null,
   supportEmail: null,
   websiteUrl: null,
   protectedClientBaseUrl: "https://client.example" as string | null,

@@ -1,0 +1,32 @@
+import { useStore } from "zustand";
+import { Modal } from "../../ui-kit/index.ts";
+import { useApplication } from "../root/ApplicationContext.ts";
+import { MultiplayerLobbyRoomPanel } from "./MultiplayerLobbyRoomPanel.tsx";
+import { MultiplayerLobbySetupPanel } from "./MultiplayerLobbySetupPanel.tsx";
+
+/** The one window of multiplayer: the way into a lobby, then the lobby. Closing it leaves neither. */
+export function MultiplayerLobbyModal() {
+  const { lobby } = useApplication();
+  const modalOpen = useStore(lobby.store, (state) => state.modalOpen);
+  const { lobby: record, phase } = useStore(lobby.store, ({ snapshot }) => snapshot);
+  if (!modalOpen) return null;
+  return record && phase !== "closed" ? (
+    <Modal
+      open
+      title="Multiplayer Lobby"
+      width="min(1500px, calc(100vw - 28px))"
+      onClose={lobby.closeModal}
+    >
+      <MultiplayerLobbyRoomPanel lobby={record} />
+    </Modal>
+  ) : (
+    <Modal
+      open
+      title="Start Multiplayer"
+      width="min(940px, calc(100vw - 32px))"
+      onClose={lobby.closeModal}
+    >
+      <MultiplayerLobbySetupPanel />
+    </Modal>
+  );
+}

@@ -1,0 +1,114 @@
+import { Globe, Mic, Plus, Search, Users } from "lucide-react";
+import { useStore } from "zustand";
+import { Button, FormRow, PanelHeader, Surface, Toggle } from "../../ui-kit/index.ts";
+import { useApplication } from "../root/ApplicationContext.ts";
+import { isNetplayInviteCodeComplete } from "./invite-code.ts";
+import { LobbyPreviewCard, resolveLobbyPreviewJoinBlockReason } from "./LobbyPreviewCard.tsx";
+import styles from "./lobby-setup.module.css";
+import { MultiplayerPublicLobbyBrowser } from "./MultiplayerPublicLobbyBrowser.tsx";
+import { NetplayInviteCodeInput } from "./NetplayInviteCodeInput.tsx";
+
+export function MultiplayerLobbySetupPanel() {
+  return (
+    <div className={styles.setup}>
+      <StartLobby />
+      <JoinLobby />
+      <MultiplayerPublicLobbyBrowser />
+    </div>
+  );
+}
+
+function StartLobby() {
+  const { lobby } = useApplication();
+  const state = useStore(lobby.store);
+  return (
+    <Surface className={styles.panel}>
+      <PanelHeader
+        title="Start a Lobby"
+        subtitle="Choose games, chat, and launch multiplayer from one room."
+      />
+      <FormRow
+        label={
+          <span className={styles.choice}>
+            <Mic size={15} aria-hidden="true" />
+            Voice chat
+          </span>
+        }
+        control={
+          <Toggle
+            aria-label="Use voice chat in this lobby"
+            disabled={state.busy}
+            on={state.voiceEnabledForNextLobby}
+            onChange={lobby.setVoiceEnabledForNextLobby}
+          />
+        }
+      />
+      <FormRow
+        label={
+          <span className={styles.choice}>
+            <Globe size={15} aria-hidden="true" />
+            Public listing
+          </span>
+        }
+        control={
+          <Toggle
+            aria-label="List this lobby publicly"
+            disabled={state.busy}
+            on={state.publicLobbyEnabledForNextLobby}
+            onChange={lobby.setPublicLobbyEnabledForNextLobby}
+          />
+        }
+      />
+      <Button size="md" variant="primary" disabled={state.busy} onClick={lobby.createLobby}>
+        <Plus size={15} aria-hidden="true" />
+        Create Lobby
+      </Button>
+    </Surface>
+  );
+}
+
+function JoinLobby() {
+  const { lobby } = useApplication();
+  const { busy, inviteCodeInput, preview } = useStore(lobby.store);
+  const blockedReason = preview && resolveLobbyPreviewJoinBlockReason(preview);
+  const isComplete = isNetplayInviteCodeComplete(inviteCodeInput);
+  const submit = () => {
+    if (!preview) lobby.previewLobby();
+    else if (!blockedReason) lobby.joinLobby();
+  };
+  const Icon = preview ? Users : Search;
+  const joinLabel = blockedReason ? "Full" : "Join";
+  return (
+    <Surface className={styles.panel}>
+      <PanelHeader
+        title="Join Multiplayer Game"
+        subtitle="Enter a lobby code to check the room before joining."
+      />
+      <form
+        className={styles.join}
+        onSubmit={(event) => {
+          event.preventDefault();
+          submit();
+        }}
+      >
+        <NetplayInviteCodeInput
+          disabled={busy}
+          value={inviteCodeInput}
+          onChange={lobby.setInviteCodeInput}
+          onSubmit={submit}
+        />
+        <Button
+          size="md"
+          type="submit"
+          title={blockedReason}
+          variant={isComplete && !blockedReason ? "primary" : "default"}
+          disabled={busy || !isComplete || Boolean(blockedReason)}
+        >
+          <Icon size={15} aria-hidden="true" />
+          {preview ? joinLabel : "Check"}
+        </Button>
+      </form>
+      {preview && <LobbyPreviewCard preview={preview} joinBlockedReason={blockedReason} />}
+    </Surface>
+  );
+}
