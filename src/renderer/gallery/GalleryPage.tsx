@@ -12,6 +12,7 @@ import {
 } from "../src/ui-kit/index.ts";
 import { LibrarySample } from "./samples/LibrarySample.tsx";
 import { LobbySample } from "./samples/LobbySample.tsx";
+import { showLobbyRoom, showLobbySetup } from "./samples/lobbies.ts";
 import { TitleBar } from "./samples/TitleBar.tsx";
 import { componentSections } from "./sections/index.ts";
 
@@ -51,6 +52,16 @@ const libraries: Record<string, Sample> = {
     label: "Settings",
     icon: <Settings size={16} />,
     screen: <LibrarySample prepare={({ settingsDialog }) => settingsDialog.open()} />,
+  },
+  "lobby-setup": {
+    label: "Finding a lobby",
+    icon: <Users size={16} />,
+    screen: <LibrarySample prepare={showLobbySetup} />,
+  },
+  "lobby-room": {
+    label: "In a lobby",
+    icon: <Users size={16} />,
+    screen: <LibrarySample prepare={showLobbyRoom} />,
   },
   "pause-menu": {
     label: "Pause menu",

@@ -86,6 +86,7 @@ function GameSearch({ policy }: Pick<PartProps, "policy">) {
   );
   return (
     <Search
+      wrapperClassName={styles.search}
       aria-label="Choose lobby game"
       placeholder={
         policy.isHost

@@ -57,17 +57,21 @@ export function MultiplayerPublicLobbyBrowser() {
         }
       />
       <div className={styles.controls}>
-        <Input
-          type="search"
-          aria-label="Filter public lobbies"
-          placeholder="filter by game, host, system, or code"
-          disabled={busy}
-          value={query}
-          onChange={(event) => {
-            setQuery(event.target.value);
-            setPageIndex(0);
-          }}
-        />
+        <div className={styles.filter}>
+          <Search size={15} aria-hidden="true" />
+          <Input
+            type="search"
+            aria-label="Filter public lobbies"
+            placeholder="filter by game, host, system, or code"
+            disabled={busy}
+            value={query}
+            onChange={(event) => {
+              setQuery(event.target.value);
+              setPageIndex(0);
+            }}
+          />
+        </div>
+        <span aria-hidden="true">Sort</span>
         <Select
           aria-label="Sort public lobbies"
           disabled={busy}
