@@ -51,7 +51,7 @@ export function ScreenshotLibraryModal() {
     screenshotReader,
   );
   const isOpen = useStore(screenshots.listing.store, ({ open }) => open);
-  const gridRef = useRef<HTMLDivElement>(null);
+  const capturesRef = useRef<HTMLDivElement>(null);
   const step = (direction: -1 | 1) => screenshotViewer.step(visibleEntries, selected, direction);
 
   const stepByKey = useEffectEvent((event: KeyboardEvent) => {
@@ -72,9 +72,8 @@ export function ScreenshotLibraryModal() {
 
   const selectedIndex = selected ? visibleEntries.indexOf(selected) : -1;
   useEffect(() => {
-    if (isOpen && gridRef.current && selectedIndex >= 0) {
-      scrollCardIntoView(gridRef.current, selectedIndex);
-    }
+    const grid = capturesRef.current?.firstElementChild;
+    if (isOpen && grid && selectedIndex >= 0) scrollCardIntoView(grid, selectedIndex);
   }, [isOpen, selectedIndex]);
 
   return (
@@ -126,7 +125,7 @@ export function ScreenshotLibraryModal() {
         browser={
           <section aria-label="Captures" className={libraryStyles.browser}>
             <SectionLabel withLine>Captures</SectionLabel>
-            <div ref={gridRef} className={styles.gridFrame}>
+            <div ref={capturesRef}>
               <Gallery className={styles.grid}>
                 {visibleEntries.map((screenshot) => (
                   <button

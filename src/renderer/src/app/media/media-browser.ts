@@ -26,8 +26,12 @@ export class MediaBrowser<Entry extends MediaEntry> {
 
   constructor(listing: LibraryListing<Entry>, deleteEntry: (entry: Entry) => Promise<unknown>) {
     this.#deleteEntry = deleteEntry;
-    listing.store.subscribe(({ open }, before) => {
+    listing.store.subscribe(({ entries, open }, before) => {
       if (before.open && !open) this.store.setState(nothingChosen);
+      // The last entry of a game takes its filter along.
+      const { gameId } = this.store.getState();
+      const isGone = gameId !== null && !entries.some((entry) => entry.gameId === gameId);
+      if (isGone) this.filter({ gameId: null });
     });
   }
 

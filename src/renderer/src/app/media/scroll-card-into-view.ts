@@ -1,5 +1,5 @@
 /** Of a grid that draws only the rows near the window. */
-export function scrollCardIntoView(grid: HTMLElement, index: number): void {
+export function scrollCardIntoView(grid: Element, index: number): void {
   let first = 0;
   for (const child of grid.children) {
     const count = Number(child.getAttribute("data-absent-items") ?? 1);
@@ -12,7 +12,7 @@ export function scrollCardIntoView(grid: HTMLElement, index: number): void {
   }
 }
 
-function scrollToPart(grid: HTMLElement, rows: Element, part: number): void {
+function scrollToPart(grid: Element, rows: Element, part: number): void {
   const scroller = findScroller(grid);
   if (!scroller) return;
   const { height, top } = rows.getBoundingClientRect();
@@ -20,7 +20,7 @@ function scrollToPart(grid: HTMLElement, rows: Element, part: number): void {
   scroller.scrollTop += top + part * height - (view.top + view.height / 2);
 }
 
-function findScroller(element: HTMLElement): HTMLElement | null {
+function findScroller(element: Element): HTMLElement | null {
   const parent = element.parentElement;
   if (!parent || /auto|scroll/.test(getComputedStyle(parent).overflowY)) return parent;
   return findScroller(parent);

@@ -18,11 +18,9 @@ export function useMediaEntries<Entry extends MediaEntry>(
   reader: MediaEntryReader<Entry>,
 ) {
   const entries = useStore(listing.store, (state) => state.entries);
-  const { gameId: chosenGameId, query, selectedKey, sortMode } = useStore(browser.store);
+  const { gameId, query, selectedKey, sortMode } = useStore(browser.store);
   const gamesById = useGamesById();
   const games = useMemo(() => listMediaGames(entries, gamesById), [entries, gamesById]);
-  // The last entry of a game takes its filter along.
-  const gameId = games.some((game) => game.gameId === chosenGameId) ? chosenGameId : null;
   const visibleEntries = useMemo(
     () => createVisibleMediaEntries(entries, reader, gamesById, { gameId, query, sortMode }),
     [entries, gameId, gamesById, query, reader, sortMode],
