@@ -66,6 +66,7 @@ const pressEnter = () =>
 
 test("shows a lobby before it is joined", async () => {
   previewDesktopNetplayLobby.mockResolvedValue({ inviteCode: "ABCD-EF", lobby: createLobby(1) });
+  screen.getByRole("textbox", { name: "Invite code" }).focus();
   typeCode("abcde");
   pressEnter();
   expect(previewDesktopNetplayLobby).not.toHaveBeenCalled();
@@ -74,7 +75,8 @@ test("shows a lobby before it is joined", async () => {
   await screen.findByText("Lobby found");
   expect(joinDesktopNetplayLobby).not.toHaveBeenCalled();
   pressEnter();
-  await screen.findByRole("dialog", { name: "Multiplayer Lobby" });
+  const room = await screen.findByRole("dialog", { name: "Multiplayer Lobby" });
+  expect(room.contains(document.activeElement)).toBe(true);
 });
 
 test("doesn't join a full lobby", async () => {

@@ -10,8 +10,10 @@ export function MultiplayerLobbyModal() {
   const modalOpen = useStore(lobby.store, (state) => state.modalOpen);
   const { lobby: record, phase } = useStore(lobby.store, ({ snapshot }) => snapshot);
   if (!modalOpen) return null;
+  // Two dialogs: each takes the focus, which was on a control that is gone.
   return record && phase !== "closed" ? (
     <Modal
+      key="lobby"
       open
       title="Multiplayer Lobby"
       width="min(1500px, calc(100vw - 28px))"
@@ -21,6 +23,7 @@ export function MultiplayerLobbyModal() {
     </Modal>
   ) : (
     <Modal
+      key="setup"
       open
       title="Start Multiplayer"
       width="min(940px, calc(100vw - 32px))"
