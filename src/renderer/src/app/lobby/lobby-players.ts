@@ -9,7 +9,7 @@ type Player = Pick<NetplayLobbyPlayer, "displayName" | "displayNumber" | "role">
 const namedColors: Record<string, string> = {
   "": "var(--color-violet)",
   amber: "var(--color-violet)",
-  cyan: "var(--color-accent)",
+  cyan: "color-mix(in srgb, var(--color-accent), var(--color-violet))", // the accent alone is too dark to read
   emerald: "var(--color-violet)",
   violet: "var(--color-violet)",
 };
