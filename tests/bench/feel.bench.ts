@@ -10,6 +10,7 @@ import { ScriptedPads } from "../end-to-end/scripted-pads.ts";
 import { writeTestGame } from "../fixtures/games/build.ts";
 import { type Benchmark, type Measurement, median } from "./benchmark.ts";
 import { countFrames, playForMeasurement } from "./played-game.ts";
+import { timePresses } from "./press-times.ts";
 
 const runnerPath = path.join(
   import.meta.dirname,
@@ -32,7 +33,7 @@ const benchmark: Benchmark = {
           {
             aim: "within three frames, 50 ms",
             label: `Pad press to changed pixel; of this, ${runnerAloneMs.toFixed(0)} ms in the runner`,
-            value: `${median(await timePresses(page)).toFixed(0)} ms`,
+            value: `${median(await timePresses(page, presses)).toFixed(0)} ms`,
           },
           {
             aim: "under 1 ms",
@@ -50,41 +51,6 @@ const benchmark: Benchmark = {
 };
 
 export default benchmark;
-
-async function timePresses(page: Page): Promise<number[]> {
-  const pads = new ScriptedPads(page);
-  await pads.plugIn(0);
-  const times: number[] = [];
-  for (let press = 0; press < presses; press += 1) {
-    times.push(await timeChange(page, press % 2 === 0));
-    // Not in step with the frames.
-    await delay(50 + Math.random() * 50);
-  }
-  return times;
-}
-
-/** The test game's background changes whenever a button goes down or up. */
-function timeChange(page: Page, isPressed: boolean): Promise<number> {
-  return page.evaluate(
-    (pressed) =>
-      new Promise<number>((resolve) => {
-        const context = CanvasRenderingContext2D.prototype;
-        const { putImageData } = context;
-        let shadeBefore: number | undefined;
-        const start = performance.now();
-        context.putImageData = function (image: ImageData, ...place: unknown[]) {
-          shadeBefore ??= this.getImageData(image.width - 1, 100, 1, 1).data[0];
-          Reflect.apply(putImageData, this, [image, ...place]);
-          const shade = image.data[(100 * image.width + image.width - 1) * 4];
-          if (shade === shadeBefore) return;
-          context.putImageData = putImageData;
-          resolve(performance.now() - start);
-        };
-        Object.assign(navigator.getGamepads()[0]?.buttons[0] ?? {}, { pressed });
-      }),
-    isPressed,
-  );
-}
 
 /** Pads are read 120 times a second, which nothing else in the page does. */
 async function measureInputLoop(page: Page): Promise<number> {

@@ -4,6 +4,8 @@ import type { RunnerEvents, RunnerLoadRomPayload } from "@retrovane/shared/emula
 import type { NetplayInputFrame } from "@retrovane/shared/netplay";
 import { RunnerProcess } from "./runner-process.ts";
 
+const longestPlayMs = 100_000;
+
 /** One player's runner with the game that both play. */
 class Player {
   readonly runner: RunnerProcess;
@@ -83,11 +85,13 @@ export class SharedGame {
     return await Promise.all(
       this.players.map(async ({ runner, sessionId }) => {
         await runner.send("scheduleNetplayPause", { pauseAtFrame, sequence, sessionId });
-        const reached = await runner.waitFor(() =>
-          runner.messages.find(
-            ({ name, payload }) =>
-              name === "netplaySessionPauseReached" && payload.sequence === sequence,
-          ),
+        const reached = await runner.waitFor(
+          () =>
+            runner.messages.find(
+              ({ name, payload }) =>
+                name === "netplaySessionPauseReached" && payload.sequence === sequence,
+            ),
+          longestPlayMs,
         );
         return (reached.payload as RunnerEvents["netplaySessionPauseReached"]).pausedAtFrame;
       }),
