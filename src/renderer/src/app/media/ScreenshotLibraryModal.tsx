@@ -73,7 +73,8 @@ export function ScreenshotLibraryModal() {
   const selectedIndex = selected ? visibleEntries.indexOf(selected) : -1;
   useEffect(() => {
     const grid = capturesRef.current?.firstElementChild;
-    if (isOpen && grid && selectedIndex >= 0) scrollCardIntoView(grid, selectedIndex);
+    if (!isOpen || !grid || selectedIndex < 0) return;
+    return scrollCardIntoView(grid, selectedIndex);
   }, [isOpen, selectedIndex]);
 
   return (

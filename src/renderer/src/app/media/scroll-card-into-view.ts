@@ -1,15 +1,22 @@
-/** Of a grid that draws only the rows near the window. */
-export function scrollCardIntoView(grid: Element, index: number): void {
-  let first = 0;
-  for (const child of grid.children) {
-    const count = Number(child.getAttribute("data-absent-items") ?? 1);
-    if (index < first + count) {
-      if (count === 1) child.scrollIntoView({ block: "nearest" });
-      else scrollToPart(grid, child, (index - first + 0.5) / count);
-      return;
+/** Of a grid that draws only the rows near the window: goes there, then exactly to the card. Gives what stops it. */
+export function scrollCardIntoView(grid: Element, index: number): () => void {
+  let frame = 0;
+  const approach = () => {
+    let first = 0;
+    for (const child of grid.children) {
+      const absentCount = Number(child.getAttribute("data-absent-items"));
+      const count = absentCount || 1;
+      if (index < first + count) {
+        if (absentCount === 0) return child.scrollIntoView({ block: "nearest" });
+        scrollToPart(grid, child, (index - first + 0.5) / count);
+        break;
+      }
+      first += count;
     }
-    first += count;
-  }
+    frame = requestAnimationFrame(approach);
+  };
+  approach();
+  return () => cancelAnimationFrame(frame);
 }
 
 function scrollToPart(grid: Element, rows: Element, part: number): void {

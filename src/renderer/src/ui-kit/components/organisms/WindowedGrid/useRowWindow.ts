@@ -60,7 +60,8 @@ export function useRowWindow(
 
 function measureRows(grid: HTMLElement): RowLayout | undefined {
   const item = [...grid.children].find((child) => !child.hasAttribute("data-absent-items"));
-  const height = item?.getBoundingClientRect().height;
+  // Its style knows the height also while a dialog that has just opened still grows.
+  const height = item && Number.parseFloat(getComputedStyle(item).height);
   if (!height) return undefined;
   const style = getComputedStyle(grid);
   return {
