@@ -21,6 +21,8 @@ interface PlayerOptions {
   profile: string;
   profileRoot: string;
   services: LocalServices;
+  /** For the browser that shows the window. */
+  switches?: string[];
 }
 
 /** One player's whole application, on a line of its own to the relay. */
@@ -34,12 +36,13 @@ export class NetplayPlayer {
   ) {}
 
   static async start(options: PlayerOptions): Promise<NetplayPlayer> {
-    const { conditions, environment, profile, profileRoot, services } = options;
+    const { conditions, environment, profile, profileRoot, services, switches = [] } = options;
     const line = await services.openLine(conditions);
     const application = await RunningApplication.start({
       environment: { ...line.environment, ...environment },
       profile,
       profileRoot,
+      switches,
     });
     const player = new NetplayPlayer(application, line);
     await application.page.exposeFunction("tellTest", (snapshot: DesktopNetplayStateSnapshot) =>
