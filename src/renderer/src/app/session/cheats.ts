@@ -43,6 +43,9 @@ const initialState: CheatsState = {
 export class Cheats {
   readonly store: StoreApi<CheatsState> = createStore(() => initialState);
   readonly #dependencies: CheatsDependencies;
+  #lastChange: Promise<void> = Promise.resolve();
+  #waitingChanges = 0;
+  #isSavingManualCheat = false;
 
   constructor(dependencies: CheatsDependencies) {
     this.#dependencies = dependencies;
@@ -78,10 +81,15 @@ export class Cheats {
       cheatSets: await this.#dependencies.importCheatCandidate(gameId, candidateId),
     }));
 
-  toggleCheatSet = (cheatSetId: string, enabled: boolean) =>
-    this.#change("Cheat update failed", async ({ gameId }) => ({
+  /** Shown at once, so that the next press means the opposite. */
+  toggleCheatSet = (cheatSetId: string, enabled: boolean): Promise<void> => {
+    this.store.setState(({ cheatSets }) => ({
+      cheatSets: cheatSets.map((it) => (it.id === cheatSetId ? { ...it, enabled } : it)),
+    }));
+    return this.#change("Cheat update failed", async ({ gameId }) => ({
       cheatSets: await this.#dependencies.updateCheatSet(gameId, cheatSetId, enabled),
     }));
+  };
 
   deleteCheatSet = (cheatSetId: string) =>
     this.#change("Cheat delete failed", async ({ gameId }) => ({
@@ -89,8 +97,10 @@ export class Cheats {
     }));
 
   /** A set typed by hand is stored as it was typed, and switched off. */
-  saveManualCheat = () =>
-    this.#change("Cheat save failed", async ({ gameId, platformId }) => {
+  saveManualCheat = async (): Promise<void> => {
+    if (this.#isSavingManualCheat) return;
+    this.#isSavingManualCheat = true;
+    await this.#change("Cheat save failed", async ({ gameId, platformId }) => {
       const { manualCheatInput, manualCheatName } = this.store.getState();
       const cheatSets = await this.#dependencies.saveManualCheatSet({
         enabled: false,
@@ -102,20 +112,32 @@ export class Cheats {
       });
       return { cheatSets, manualCheatInput: "", manualCheatName: "" };
     });
+    this.#isSavingManualCheat = false;
+  };
 
-  /** A change that the running game refused is stored all the same: the list tells what is. */
+  /**
+   * One after another; the last one's list counts. A change that the running game refused is stored
+   * all the same: the list tells what is.
+   */
   #change(
     failureTitle: string,
     change: (session: RunnerActiveSession) => Promise<Partial<CheatsState>>,
   ): Promise<void> {
-    return this.#request(failureTitle, async (session) => {
-      try {
-        return await change(session);
-      } catch (error) {
-        await this.#readAgain(session);
-        throw error;
-      }
+    this.#waitingChanges += 1;
+    const run = () =>
+      this.#request(failureTitle, async (session) => {
+        try {
+          const { cheatSets, ...others } = await change(session);
+          return this.#waitingChanges > 1 || !cheatSets ? others : { ...others, cheatSets };
+        } catch (error) {
+          await this.#readAgain(session);
+          throw error;
+        }
+      });
+    this.#lastChange = this.#lastChange.then(run).finally(() => {
+      this.#waitingChanges -= 1;
     });
+    return this.#lastChange;
   }
 
   async #readAgain({ gameId, sessionId }: RunnerActiveSession): Promise<void> {
