@@ -53,6 +53,12 @@ it("deletes one screenshot, and refuses what leads elsewhere", async () => {
   );
 });
 
+it("reports no deletion that failed", async () => {
+  await writeFiles(folder, { "game/stuck.png/file": "" });
+  const request = { gameId: "game", screenshotId: "stuck" };
+  await expect(library.deleteScreenshot(request)).rejects.toThrow();
+});
+
 it("says why the folder doesn't open", async () => {
   vi.spyOn(shell, "openPath").mockResolvedValueOnce("No file manager");
   await expect(library.openScreenshotsFolder()).rejects.toThrow("No file manager");

@@ -47,7 +47,7 @@ export class DesktopScreenshotLibraryService {
   }
 
   async deleteScreenshot(request: ScreenshotRequest): Promise<ScreenshotLibraryEntry[]> {
-    await rm(this.resolveFilePath(request), { force: true }).catch(() => {});
+    await rm(this.resolveFilePath(request), { force: true });
     return this.listScreenshots({ gameId: request.gameId });
   }
 
