@@ -1,0 +1,128 @@
+import { mkdtemp } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import path from "node:path";
+import { type LocalServices, startLocalServices } from "@retrovane/local-services";
+import type { LibraryGame } from "@retrovane/shared/library";
+import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
+import { createProfileRoot, removeFolder } from "../application.ts";
+import { writeTestGame } from "../fixtures/games/build.ts";
+import { pressA, waitForPicture } from "./game-picture.ts";
+import { NetplayPlayer } from "./netplay-player.ts";
+import { chooseGame, closeGame, pressButton, waitForSession } from "./playing.ts";
+import { keepScreenshotOfFailure } from "./screenshots.ts";
+
+let services: LocalServices;
+let profileRoot: string;
+let folder: string;
+let host: NetplayPlayer;
+let guest: NetplayPlayer;
+let game: LibraryGame;
+
+beforeAll(async () => {
+  [services, profileRoot, folder] = await Promise.all([
+    startLocalServices(),
+    createProfileRoot(),
+    mkdtemp(path.join(tmpdir(), "retrovane-games-")),
+  ]);
+  const filePath = await writeTestGame("snes.sfc", folder);
+  [host, guest] = await Promise.all([
+    NetplayPlayer.start({ profile: "host", profileRoot, services }),
+    NetplayPlayer.start({ profile: "guest", profileRoot, services }),
+  ]);
+  [game] = await Promise.all([host.addGame(filePath), guest.addGame(filePath)]);
+});
+
+afterAll(async () => {
+  await Promise.all([host?.stop(), guest?.stop()]);
+  await services.stop();
+  await Promise.all([removeFolder(profileRoot), removeFolder(folder)]);
+});
+
+afterEach(async (context) => {
+  await keepScreenshotOfFailure(context, host.application.page);
+});
+
+test("two players meet under their names, go on from a saved game, and come back to the lobby", async () => {
+  const { page } = host.application;
+  await chooseGame(page, game.title);
+  const session = await waitForSession(page);
+  await pressA(page);
+  await pressA(page);
+  await host.ask("saveState", { sessionId: session.sessionId, slotId: "slot-3" });
+  await closeGame(page);
+
+  await pressButton(guest.application.page, "Multiplayer");
+  await chooseName(guest, "BobGuest");
+  await page.locator(`[aria-label="Open ROM actions for ${game.title}" i]`).click();
+  await pressButton(page, "Launch Lobby");
+  await typeName(host, "bobguest");
+  await see(host, "That gamer tag is already taken.");
+  await chooseName(host, "AnnHost");
+  await see(host, "Game and start point");
+
+  const { inviteCode } = await host.ask("getDesktopNetplayLobbyStateSnapshot");
+  await guest.application.page.locator('input[aria-label="Invite code"]').click();
+  await guest.application.page.keyboard.type((inviteCode ?? "").replace("-", "").toLowerCase());
+  await pressButton(guest.application.page, "Check");
+  await pressButton(guest.application.page, "Join");
+  await see(guest, "AnnHost");
+
+  await pressButton(page, "Starting point");
+  await pressButton(page, "Load state");
+  await pressButton(page, "3Slot 3");
+  await see(guest, "Slot 3");
+  await launch();
+  await Promise.all([seePresses(host, 2), seePresses(guest, 2)]);
+
+  await guest.application.page.keyboard.press("Escape");
+  await see(host, "Player 2 paused. Please stand by.");
+  await guest.application.page.keyboard.press("Escape");
+  await page.waitForSelector("[aria-label='In-game menu']", { hidden: true });
+  await pressA(page);
+  await seePresses(guest, 3);
+
+  await closeGame(page);
+  await Promise.all([host, guest].map((player) => see(player, "Game and start point")));
+  const { coreId, gameId } = session;
+  const slots = await host.ask("listSaveStates", { coreId, gameId, saveDataMode: "netplay" });
+  expect(slots.find(({ slotId }) => slotId === "autosave")?.exists).toBe(true);
+});
+
+test("a room that the relay refuses leaves the players in their lobby, and no game", async () => {
+  services.switches.once("POST /v1/rooms", { status: 503 });
+  await pressButton(host.application.page, "Launch");
+  await see(host, "Multiplayer launch failed");
+  await expect.poll(() => host.getSession()).toBeNull();
+  await see(host, "Game and start point");
+  await expect
+    .poll(async () => (await guest.ask("getDesktopNetplayLobbyStateSnapshot")).lobby?.pendingLaunch)
+    .toBeNull();
+
+  await pressButton(host.application.page, "Launch");
+  await Promise.all([seePresses(host, 2), seePresses(guest, 2)]);
+});
+
+async function launch(): Promise<void> {
+  await pressButton(guest.application.page, "Ready Up");
+  await pressButton(host.application.page, "Ready Up");
+  await pressButton(host.application.page, "Launch");
+}
+
+async function typeName(player: NetplayPlayer, name: string): Promise<void> {
+  await player.application.page.locator('input[aria-label="Gamer tag"]').fill(name);
+}
+
+async function chooseName(player: NetplayPlayer, name: string): Promise<void> {
+  await typeName(player, name);
+  await see(player, "Available");
+  await pressButton(player.application.page, "Save and Continue");
+}
+
+async function see({ application }: NetplayPlayer, text: string): Promise<void> {
+  await application.page.waitForSelector(`::-p-text(${text})`, { visible: true });
+}
+
+/** Which the test game counts, so that they tell where it began. */
+async function seePresses({ application }: NetplayPlayer, count: number): Promise<void> {
+  await waitForPicture(application.page, ({ presses }) => presses === count);
+}
