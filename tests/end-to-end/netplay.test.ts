@@ -92,24 +92,28 @@ test("a guest who lacks the game borrows it in the lobby, for as long as it is p
   rom.writeUInt8(0x21, 0x7fc0); // in its title, which no code reads
   await writeFile(path.join(folder, "rare.sfc"), rom);
   const game = await host.addGame(path.join(folder, "rare.sfc"));
+  const [, guestGame] = games as [LibraryGame, LibraryGame];
+  const room = await host.host(game, "snes9x");
+  await expect(guest.join(room, guestGame)).rejects.toThrow("does not match the invite hash");
+  expect(await guest.getSession()).toBeNull();
+  await host.ask("leaveDesktopNetplayRoom", {});
+
   const { inviteCode } = await host.ask("createDesktopNetplayLobby", {
     initialLibraryGameId: game.id,
   });
   await guest.ask("joinDesktopNetplayLobby", { inviteCode: String(inviteCode) });
-  const findRom = async () =>
-    (await guest.ask("getDesktopNetplayLobbyStateSnapshot")).selectedTemporaryRomFilePath;
-  await expect.poll(findRom).toEqual(expect.any(String));
-  const temporaryRomFilePath = String(await findRom());
-
-  const room = await host.host(game, "snes9x");
-  const [, guestGame] = games as [LibraryGame, LibraryGame];
-  await expect(guest.join(room, guestGame)).rejects.toThrow("does not match the invite hash");
-  expect(await guest.getSession()).toBeNull();
-  await guest.ask("joinDesktopNetplayRoom", {
-    inviteCode: room,
-    libraryGameId: "",
-    temporaryRomFilePath,
-  });
+  const readLobby = () => guest.ask("getDesktopNetplayLobbyStateSnapshot");
+  await expect
+    .poll(async () => (await readLobby()).selectedTemporaryRomFilePath)
+    .toEqual(expect.any(String));
+  const { lobby, selectedTemporaryRomFilePath } = await readLobby();
+  const temporaryRomFilePath = String(selectedTemporaryRomFilePath);
+  const proposalId = lobby?.selectedGame?.proposalId ?? "";
+  for (const player of [host, guest]) {
+    const readiness = { detail: null, proposalId, status: "ready" } as const;
+    await player.ask("setDesktopNetplayLobbyGameReadiness", readiness);
+  }
+  await host.ask("launchDesktopNetplayLobbyGame", { proposalId });
   await waitForBoth("playing");
   await guest.ask("leaveDesktopNetplayLobby", {});
   expect(await readFile(temporaryRomFilePath)).toEqual(rom);
