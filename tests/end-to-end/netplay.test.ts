@@ -73,6 +73,7 @@ test("a game that got out of step is repaired", async () => {
     platformId: "snes",
     type: "AUTODETECT",
   });
+  await delay(500); // for some frames
   await guest.ask("deleteCheatSet", { cheatSetId: cheat?.id ?? "", gameId });
   await waitForBoth("syncingState");
   await waitForBoth("playing");
