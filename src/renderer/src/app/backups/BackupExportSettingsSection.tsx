@@ -1,6 +1,7 @@
 import { Archive, Download } from "lucide-react";
 import { useStore } from "zustand";
 import { Button, FormRow, SegmentedButtonToggle, SettingsSection } from "../../ui-kit/index.ts";
+import { formatByteCount } from "../format-byte-count.ts";
 import { useApplication } from "../root/ApplicationContext.ts";
 import { FactCells } from "../settings/pages/FactCells.tsx";
 import { SelectRow, SwitchRow } from "../settings/SettingRows.tsx";
@@ -8,7 +9,6 @@ import {
   type BackupPresetMode,
   backupPresetCategories,
   createPlaceOptions,
-  formatBackupBytes,
   resolveBackupPresetMode,
 } from "./backup-texts.ts";
 import styles from "./backups.module.css";
@@ -56,7 +56,7 @@ export function BackupExportSettingsSection() {
         facts={[
           { caption: "Settings", value: categories.settings ? "On" : "Off" },
           { caption: "Games", value: String(summary?.gameCount ?? 0) },
-          { caption: "ROMs", value: formatBackupBytes(summary?.romSizeBytes ?? 0) },
+          { caption: "ROMs", value: formatByteCount(summary?.romSizeBytes ?? 0) },
           { caption: "Screenshots", value: String(summary?.screenshotCount ?? 0) },
           { caption: "Save states", value: String(saveStateCount) },
         ]}
@@ -112,7 +112,7 @@ export function BackupExportSettingsSection() {
                 <li key={platformId}>
                   <SwitchRow
                     label={title}
-                    hint={`${gameCount} games - ${formatBackupBytes(romSizeBytes)}`}
+                    hint={`${gameCount} games - ${formatByteCount(romSizeBytes)}`}
                     value={selectedPlatformIds.includes(platformId)}
                     onChange={(isSelected) => backups.selectSystem(platformId, isSelected)}
                   />

@@ -2,15 +2,12 @@ import type { BackupPreview } from "@retrovane/shared/backup";
 import { Upload } from "lucide-react";
 import { useStore } from "zustand";
 import { Button, FormRow, Pill, SettingsSection, Toggle } from "../../ui-kit/index.ts";
+import { formatByteCount } from "../format-byte-count.ts";
 import { useApplication } from "../root/ApplicationContext.ts";
 import { FactCells } from "../settings/pages/FactCells.tsx";
 import { SelectRow } from "../settings/SettingRows.tsx";
 import { BackupSourceRows } from "./BackupSourceRows.tsx";
-import {
-  createSettingsRestoreHint,
-  createSettingsWarningLabel,
-  formatBackupBytes,
-} from "./backup-texts.ts";
+import { createSettingsRestoreHint, createSettingsWarningLabel } from "./backup-texts.ts";
 import styles from "./backups.module.css";
 
 export function BackupImportSettingsSection() {
@@ -55,7 +52,7 @@ function PreviewRows({ preview }: { preview: BackupPreview }) {
           { caption: "Systems", value: String(preview.systems.length) },
           { caption: "Games", value: String(preview.gameCount) },
           { caption: "Settings", value: settings.included ? "Included" : "Library only" },
-          { caption: "ROMs", value: formatBackupBytes(preview.romSizeBytes) },
+          { caption: "ROMs", value: formatByteCount(preview.romSizeBytes) },
           { caption: "Screenshots", value: String(preview.screenshotCount) },
           {
             caption: "Save States",

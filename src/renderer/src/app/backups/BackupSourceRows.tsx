@@ -1,13 +1,10 @@
 import { Eye, FolderOpen, Trash2 } from "lucide-react";
 import { useStore } from "zustand";
 import { Button, FormRow, Select } from "../../ui-kit/index.ts";
+import { formatByteCount } from "../format-byte-count.ts";
 import { useApplication } from "../root/ApplicationContext.ts";
 import { SelectRow } from "../settings/SettingRows.tsx";
-import {
-  createCloudBackupListHint,
-  createPlaceOptions,
-  formatBackupBytes,
-} from "./backup-texts.ts";
+import { createCloudBackupListHint, createPlaceOptions } from "./backup-texts.ts";
 import styles from "./backups.module.css";
 import { findDropbox } from "./backups.ts";
 
@@ -72,7 +69,7 @@ function CloudBackupRow() {
             aria-label="Cloud backup"
             disabled={busy || cloudBackups.length === 0}
             options={cloudBackups.map(({ name, remotePath, sizeBytes }) => ({
-              label: `${name} - ${formatBackupBytes(sizeBytes)}`,
+              label: `${name} - ${formatByteCount(sizeBytes)}`,
               value: remotePath,
             }))}
             placeholder="No cloud backups"

@@ -5,6 +5,7 @@ import type {
   BackupSettingsMode,
   CloudBackupProviderSnapshot,
 } from "@retrovane/shared/backup";
+import { formatByteCount } from "../format-byte-count.ts";
 
 export type BackupPresetMode = "settingsOnly" | "fullSetup" | "libraryArchive" | "custom";
 
@@ -24,17 +25,6 @@ export function resolveBackupPresetMode(categories: BackupCategories): BackupPre
     categoryNames.every((name) => chosen[name] === categories[name]),
   );
   return preset?.[0] ?? "custom";
-}
-
-export function formatBackupBytes(bytes: number): string {
-  for (const [unit, size] of [
-    ["GB", 1024 ** 3],
-    ["MB", 1024 ** 2],
-    ["KB", 1024],
-  ] as const) {
-    if (bytes >= size) return `${(bytes / size).toFixed(1)} ${unit}`;
-  }
-  return `${bytes} B`;
 }
 
 const settingsWarnings: Record<string, string> = {
@@ -72,7 +62,7 @@ export function createBackupProgressLabel(progress: BackupProgressSnapshot): str
   const label = progressLabels[phase][operation ?? "export"];
   if (totalCount <= 0 || !isBackupTaskRunning(progress)) return label;
   return operation === "export" && phasesInBytes.includes(phase)
-    ? `${label} ${formatBackupBytes(completedCount)} / ${formatBackupBytes(totalCount)}`
+    ? `${label} ${formatByteCount(completedCount)} / ${formatByteCount(totalCount)}`
     : `${label} ${completedCount}/${totalCount}`;
 }
 

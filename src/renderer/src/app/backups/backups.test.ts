@@ -1,10 +1,10 @@
 import type { BackupPreview, CloudBackupSnapshot } from "@retrovane/shared/backup";
 import { idleDesktopBackupProgressSnapshot } from "@retrovane/shared/backup";
 import { beforeEach, expect, test, vi } from "vitest";
+import { formatByteCount } from "../format-byte-count.ts";
 import {
   backupPresetCategories,
   createBackupProgressLabel,
-  formatBackupBytes,
   getBackupProgressPercent,
   resolveBackupPresetMode,
 } from "./backup-texts.ts";
@@ -231,7 +231,7 @@ test("names presets, sizes and steps", () => {
   expect(resolveBackupPresetMode(fullSetup)).toBe("fullSetup");
   expect(resolveBackupPresetMode({ ...fullSetup, roms: true })).toBe("libraryArchive");
   expect(resolveBackupPresetMode({ ...fullSetup, settings: false })).toBe("custom");
-  expect([0, 1023, 1024, 1536, 1024 ** 2, 1024 ** 3].map(formatBackupBytes)).toEqual([
+  expect([0, 1023, 1024, 1536, 1024 ** 2, 1024 ** 3].map((size) => formatByteCount(size))).toEqual([
     "0 B",
     "1023 B",
     "1.0 KB",

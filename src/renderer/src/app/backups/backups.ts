@@ -10,13 +10,10 @@ import type {
 import { idleDesktopBackupProgressSnapshot } from "@retrovane/shared/backup";
 import type { PlatformId } from "@retrovane/shared/platform";
 import { createStore, type StoreApi } from "zustand/vanilla";
+import { formatByteCount } from "../format-byte-count.ts";
 import type { DesktopServices } from "../services/desktop-services.ts";
 import type { SettingsDialog } from "../settings/settings-dialog.ts";
-import {
-  createSettingsErrorMessage,
-  defaultBackupCategories,
-  formatBackupBytes,
-} from "./backup-texts.ts";
+import { createSettingsErrorMessage, defaultBackupCategories } from "./backup-texts.ts";
 
 export type BackupPlace = "dropbox" | "local";
 
@@ -182,7 +179,7 @@ export class Backups {
             ? { kind: "allSystems" }
             : { kind: "selectedSystems", platformIds: selectedPlatformIds as PlatformId[] },
       });
-      const size = formatBackupBytes(summary?.totalSizeBytes ?? 0);
+      const size = formatByteCount(summary?.totalSizeBytes ?? 0);
       this.store.setState({
         lastExportFilePath: filePath,
         message: filePath

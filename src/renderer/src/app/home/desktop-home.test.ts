@@ -5,6 +5,7 @@ import { DesktopHome, type DesktopHomeModel } from "./desktop-home.ts";
 
 const createGame = (id: string, title = id) => ({ id, launchPreferences: {}, title });
 const createModel = (...games: object[]): DesktopHomeModel => ({
+  avatarServiceUrl: null,
   cheatsConfigured: false,
   connectedControllers: [],
   libraryGames: games as LibraryGame[],

@@ -8,6 +8,7 @@ import { keepEqualParts } from "./keep-equal-parts.ts";
 
 /** What the home screen shows. */
 export interface DesktopHomeModel {
+  avatarServiceUrl: string | null;
   cheatsConfigured: boolean;
   connectedControllers: readonly ControllerDeviceDescriptor[];
   libraryGames: readonly LibraryGame[];

@@ -9,6 +9,7 @@ export function keepEqualParts(
   const shownGames = new Map(shown.libraryGames.map((game) => [game.id, game]));
   const libraryGames = next.libraryGames.map((game) => keepIfEqual(shownGames.get(game.id), game));
   return keepIfEqual(shown, {
+    avatarServiceUrl: next.avatarServiceUrl,
     cheatsConfigured: next.cheatsConfigured,
     connectedControllers: keepIfEqual(shown.connectedControllers, next.connectedControllers),
     libraryGames: keepIfEqual(shown.libraryGames, libraryGames),

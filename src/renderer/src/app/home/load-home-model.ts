@@ -22,8 +22,10 @@ export async function loadDesktopHomeModel(sources: HomeModelSources): Promise<D
     sources.getLibrarySnapshot(),
     sources.getDesktopServiceConfigurationSnapshot(),
   ]);
-  const { cheatServiceBaseUrl, metadataServiceBaseUrl, protectedClientBaseUrl } = addresses;
+  const { avatarServiceUrl, cheatServiceBaseUrl, metadataServiceBaseUrl, protectedClientBaseUrl } =
+    addresses;
   return {
+    avatarServiceUrl,
     cheatsConfigured: Boolean(protectedClientBaseUrl || cheatServiceBaseUrl),
     // What changes while the library is read counts as it is now.
     connectedControllers: sources.getConnectedControllers(),

@@ -12,9 +12,7 @@ const stopPropagation = (event: SyntheticEvent) => event.stopPropagation();
 
 /** What can be done with a game. What happens in it never reaches the card or row around it. */
 export function RomCardActionsMenu({ game }: { game: LibraryGame }) {
-  const { libraryView, multiplayer, romSettings } = useApplication();
-  const lobbySupport = resolveLibraryGameSupport(game, useDesktopHomeModel(selectPlatformFilters));
-  const lobbyHint = lobbySupport.reason ?? "Set up a multiplayer room";
+  const { libraryView, romSettings } = useApplication();
   const open = useStore(libraryView.store, (state) => state.openCardMenuGameId === game.id);
   const changeOpen = (next: boolean) => libraryView.changeOpenCardMenu(game.id, next);
   const hideTooltip = libraryView.clearAnyHoveredLibraryGameTooltip;
@@ -49,18 +47,7 @@ export function RomCardActionsMenu({ game }: { game: LibraryGame }) {
           description="Launch with the assigned core"
           onClick={() => libraryView.playLibraryGame(game.id)}
         />
-        <MenuItem
-          size="sm"
-          icon={<Users size={15} aria-hidden="true" />}
-          label="Launch Lobby"
-          description={lobbyHint}
-          title={lobbyHint}
-          disabled={!lobbySupport.supported}
-          onClick={() => {
-            changeOpen(false);
-            multiplayer.createLobbyForGame(game.id);
-          }}
-        />
+        <LaunchLobbyItem game={game} />
         <MenuItem
           size="sm"
           icon={<Settings size={15} aria-hidden="true" />}
@@ -74,5 +61,29 @@ export function RomCardActionsMenu({ game }: { game: LibraryGame }) {
         />
       </Popover>
     </div>
+  );
+}
+
+/** Asks what the game supports only in the menu that is open. */
+function LaunchLobbyItem({ game }: { game: LibraryGame }) {
+  const { libraryView, multiplayer } = useApplication();
+  const { reason, supported } = resolveLibraryGameSupport(
+    game,
+    useDesktopHomeModel(selectPlatformFilters),
+  );
+  const hint = reason ?? "Set up a multiplayer room";
+  return (
+    <MenuItem
+      size="sm"
+      icon={<Users size={15} aria-hidden="true" />}
+      label="Launch Lobby"
+      description={hint}
+      title={hint}
+      disabled={!supported}
+      onClick={() => {
+        libraryView.changeOpenCardMenu(game.id, false);
+        multiplayer.createLobbyForGame(game.id);
+      }}
+    />
   );
 }

@@ -1,7 +1,6 @@
 import type { NetplayLobbyPlayer } from "@retrovane/shared/netplay";
 import { useState } from "react";
-import { useStore } from "zustand";
-import { useApplication } from "../root/ApplicationContext.ts";
+import { useDesktopHomeModel } from "../library/useDesktopHomeModel.ts";
 import styles from "./lobby-players.module.css";
 import {
   createLobbyPlayerAvatarUrl,
@@ -25,11 +24,7 @@ export function MultiplayerLobbyPlayerAvatar({
   size = "roster",
   voiceState = "idle",
 }: MultiplayerLobbyPlayerAvatarProps) {
-  const { settingsDialog } = useApplication();
-  const serviceUrl = useStore(
-    settingsDialog.store,
-    ({ serviceConfiguration }) => serviceConfiguration?.avatarServiceUrl,
-  );
+  const serviceUrl = useDesktopHomeModel(({ avatarServiceUrl }) => avatarServiceUrl);
   const [failedUrl, setFailedUrl] = useState("");
   const url = serviceUrl && createLobbyPlayerAvatarUrl(serviceUrl, lobbyId, player, playerIndex);
   return (

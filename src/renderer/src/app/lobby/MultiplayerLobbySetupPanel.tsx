@@ -1,4 +1,4 @@
-import { Globe, Mic, Plus, Search, Users } from "lucide-react";
+import { Globe, type LucideIcon, Mic, Plus, Search, Users } from "lucide-react";
 import { useStore } from "zustand";
 import { Button, FormRow, PanelHeader, Surface, Toggle } from "../../ui-kit/index.ts";
 import { useApplication } from "../root/ApplicationContext.ts";
@@ -27,43 +27,49 @@ function StartLobby() {
         title="Start a Lobby"
         subtitle="Choose games, chat, and launch multiplayer from one room."
       />
-      <FormRow
-        label={
-          <span className={styles.choice}>
-            <Mic size={15} aria-hidden="true" />
-            Voice chat
-          </span>
-        }
-        control={
-          <Toggle
-            aria-label="Use voice chat in this lobby"
-            disabled={state.busy}
-            on={state.voiceEnabledForNextLobby}
-            onChange={lobby.setVoiceEnabledForNextLobby}
-          />
-        }
+      <LobbyChoice
+        icon={Mic}
+        label="Voice chat"
+        name="Use voice chat in this lobby"
+        value={state.voiceEnabledForNextLobby}
+        onChange={lobby.setVoiceEnabledForNextLobby}
       />
-      <FormRow
-        label={
-          <span className={styles.choice}>
-            <Globe size={15} aria-hidden="true" />
-            Public listing
-          </span>
-        }
-        control={
-          <Toggle
-            aria-label="List this lobby publicly"
-            disabled={state.busy}
-            on={state.publicLobbyEnabledForNextLobby}
-            onChange={lobby.setPublicLobbyEnabledForNextLobby}
-          />
-        }
+      <LobbyChoice
+        icon={Globe}
+        label="Public listing"
+        name="List this lobby publicly"
+        value={state.publicLobbyEnabledForNextLobby}
+        onChange={lobby.setPublicLobbyEnabledForNextLobby}
       />
       <Button size="md" variant="primary" disabled={state.busy} onClick={lobby.createLobby}>
         <Plus size={15} aria-hidden="true" />
         Create Lobby
       </Button>
     </Surface>
+  );
+}
+
+interface LobbyChoiceProps {
+  icon: LucideIcon;
+  label: string;
+  name: string;
+  onChange: (value: boolean) => void;
+  value: boolean;
+}
+
+function LobbyChoice({ icon: Icon, label, name, onChange, value }: LobbyChoiceProps) {
+  const { lobby } = useApplication();
+  const busy = useStore(lobby.store, (state) => state.busy);
+  return (
+    <FormRow
+      label={
+        <span className={styles.choice}>
+          <Icon size={15} aria-hidden="true" />
+          {label}
+        </span>
+      }
+      control={<Toggle aria-label={name} disabled={busy} on={value} onChange={onChange} />}
+    />
   );
 }
 

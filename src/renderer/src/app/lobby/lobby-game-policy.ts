@@ -10,7 +10,7 @@ import {
 } from "@retrovane/shared/netplay";
 import type { CoreId, PlatformDescriptor } from "@retrovane/shared/platform";
 import { clamp } from "../../ui-kit/index.ts";
-import { formatByteCount } from "../netplay/format-byte-count.ts";
+import { formatByteCount } from "../format-byte-count.ts";
 
 type Snapshot = DesktopNetplayLobbyStateSnapshot;
 
@@ -66,7 +66,7 @@ export function resolveLobbyTransferPolicy({
   const { bytesComplete, bytesTotal, percentComplete, phase, proposalId } = progress;
   if (proposalId && proposalId !== lobby?.selectedGame?.proposalId) return null;
   return {
-    byteLabel: `${formatByteCount(bytesComplete)} / ${formatByteCount(bytesTotal)}`,
+    byteLabel: `${formatByteCount(bytesComplete, 0)} / ${formatByteCount(bytesTotal, 0)}`,
     message: describeTransfer(progress),
     percentComplete: clamp(Math.round(percentComplete * 100), 0, 100),
     phaseLabel: phaseLabels[phase],

@@ -1,4 +1,5 @@
 import type { DesktopNetplayLobbyStateSnapshot } from "@retrovane/shared/netplay";
+import { describeFailure } from "../../desktop.ts";
 import type { DesktopToast } from "../toasts/toast-queue.ts";
 import { resolveLobbyTransferPolicy } from "./lobby-game-policy.ts";
 
@@ -9,7 +10,6 @@ const lobbyActionFailureTitles = {
   leave: "Lobby could not be left",
   preview: "Lobby could not be checked",
   publishRoom: "Game room could not be shared",
-  refreshVoiceToken: "Voice could not be refreshed",
   returnToLobby: "Lobby could not be restored",
   selectGame: "Game could not be selected",
   sendChat: "Message could not be sent",
@@ -19,17 +19,12 @@ const lobbyActionFailureTitles = {
 
 export type DesktopMultiplayerLobbyAction = keyof typeof lobbyActionFailureTitles;
 
-/** A sentence for the user, whatever was thrown. */
-export function describeLobbyFailure(error: unknown): string {
-  return error instanceof Error ? error.message : "Something went wrong.";
-}
-
 export function createLobbyActionFailedToast(
   action: DesktopMultiplayerLobbyAction,
   error: unknown,
 ): DesktopToast {
   return {
-    message: describeLobbyFailure(error),
+    message: describeFailure(error),
     title: lobbyActionFailureTitles[action],
     tone: "danger",
   };

@@ -3,7 +3,6 @@ import {
   type DesktopNetplayStartingPoint,
   defaultDesktopNetplayLobbyStateSnapshot,
   isValidDesktopNetplayInviteEmail,
-  type LobbyGameCandidate,
   type NetplayLobbyPreview,
   type NetplayVoiceMode,
 } from "@retrovane/shared/netplay";
@@ -56,7 +55,6 @@ interface LobbyDependencies
     | "previewDesktopNetplayLobby"
     | "publishDesktopNetplayLobbyGameRoom"
     | "returnDesktopNetplayLobbyToLobby"
-    | "selectDesktopNetplayLobbyGame"
     | "selectDesktopNetplayLobbyLibraryGame"
     | "sendDesktopNetplayLobbyChat"
     | "setDesktopNetplayLobbyGameReadiness"
@@ -164,13 +162,6 @@ export class Lobby {
       }),
     );
     if (isSelected && startStateLabel === undefined) this.#resetStartingPoint();
-  };
-
-  selectGame = async (game: LobbyGameCandidate): Promise<void> => {
-    const isSelected = await this.#run("selectGame", () =>
-      this.#dependencies.selectDesktopNetplayLobbyGame({ game }),
-    );
-    if (isSelected) this.#resetStartingPoint();
   };
 
   /** The game is proposed anew with the label, so that everybody sees where it begins. */

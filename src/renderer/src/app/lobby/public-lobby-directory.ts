@@ -1,7 +1,7 @@
 import type { NetplayPublicLobbySummary } from "@retrovane/shared/netplay";
 import { createStore, type StoreApi } from "zustand/vanilla";
+import { describeFailure } from "../../desktop.ts";
 import type { DesktopServices } from "../services/desktop-services.ts";
-import { describeLobbyFailure } from "./lobby-toasts.ts";
 
 export interface PublicLobbyDirectoryState {
   publicLobbies: readonly NetplayPublicLobbySummary[];
@@ -45,7 +45,7 @@ export class PublicLobbyDirectory {
       this.#show(await this.#dependencies.listPublicDesktopNetplayLobbies());
     } catch (error) {
       this.store.setState({
-        publicLobbyErrorMessage: describeLobbyFailure(error),
+        publicLobbyErrorMessage: describeFailure(error),
         publicLobbyListStatus: "error",
       });
     }

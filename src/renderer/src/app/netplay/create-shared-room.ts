@@ -1,16 +1,17 @@
 import type { DesktopNetplayStateSnapshot } from "@retrovane/shared/netplay";
-import { createStore, type StoreApi } from "zustand/vanilla";
+import { createStore } from "zustand/vanilla";
 import type { SharedRoom, SharedRoomState } from "../pause-menu/shared-room.ts";
 import type { PresentationFrameRate } from "../player/frames/presentation-frame-rate.ts";
+import type { Voice } from "../voice/voice.ts";
 import type { Netplay } from "./netplay.ts";
 import type { PauseMirror } from "./pause-mirror.ts";
-import { describeRoomDetails, type RoomVoice, resolvePauseMenuStatusStrip } from "./room-status.ts";
+import { describeRoomDetails, resolvePauseMenuStatusStrip } from "./room-status.ts";
 
 interface SharedRoomParts {
   frameRate: Pick<PresentationFrameRate, "store">;
   netplay: Netplay;
   pauseMirror: PauseMirror;
-  voice: { store: StoreApi<RoomVoice & { deafened: boolean }> };
+  voice: Pick<Voice, "store">;
 }
 
 /** The room with its voice chat, as the pause menu sees it. */

@@ -1,24 +1,14 @@
 import type { DesktopNetplayStateSnapshot, NetplayRoom } from "@retrovane/shared/netplay";
 import { isActiveDesktopNetplayPhase } from "@retrovane/shared/netplay";
 import type { SharedRoomStatus } from "../pause-menu/shared-room.ts";
+import type { DesktopVoiceControllerState } from "../voice/voice-state.ts";
 import { describeStateTransfer } from "./state-transfer-texts.ts";
 
 type Details = NonNullable<SharedRoomStatus["details"]>;
 type Detail = Details[number];
 type Snapshot = DesktopNetplayStateSnapshot;
 
-/** What the room's voice chat has to say. */
-export interface RoomVoice {
-  connectionStatus:
-    | "idle"
-    | "connecting"
-    | "connected"
-    | "reconnecting"
-    | "failed"
-    | "disconnected";
-  muted: boolean;
-  roomAvailable: boolean;
-}
+type RoomVoice = Pick<DesktopVoiceControllerState, "connectionStatus" | "muted" | "roomAvailable">;
 
 /** How the room is doing, in a sentence. */
 export function resolvePauseMenuStatusStrip(snapshot: Snapshot): SharedRoomStatus | undefined {

@@ -1,6 +1,6 @@
 import type { NetplayTransferProgress } from "@retrovane/shared/netplay";
 import { clamp } from "../../ui-kit/index.ts";
-import { formatByteCount } from "./format-byte-count.ts";
+import { formatByteCount } from "../format-byte-count.ts";
 
 const actions: Record<NetplayTransferProgress["phase"], string> = {
   complete: "Shared state ready",
@@ -21,7 +21,9 @@ export function describeStateTransfer(progress: NetplayTransferProgress | null) 
   }
   const action = actions[progress.phase];
   const percent = `${Math.round(clamp(progress.percentComplete, 0, 1) * 100)}%`;
-  const [complete, total] = [progress.bytesComplete, progress.bytesTotal].map(formatByteCount);
+  const [complete, total] = [progress.bytesComplete, progress.bytesTotal].map((byteCount) =>
+    formatByteCount(byteCount, 0),
+  );
   return {
     message: `${action} ${percent} (${complete} / ${total}).`,
     percent,

@@ -57,10 +57,6 @@ export class LiveKitVoiceRoomAdapter {
     this.#dependencies = dependencies;
   }
 
-  get isInRoom(): boolean {
-    return this.#stay !== undefined;
-  }
-
   /** Does nothing if that place is taken already; a new token doesn't change it. */
   async connect(grant: VoiceJoinGrant, settings: VoiceSettings): Promise<void> {
     const signature = createVoiceGrantSignature(grant);

@@ -5,8 +5,6 @@ export interface DesktopVoiceControllerState {
   active: boolean;
   connectionStatus: VoiceConnectionStatus;
   deafened: boolean;
-  inputLevel: number;
-  lastError: string | null;
   muted: boolean;
   roomAvailable: boolean;
   roomRequested: boolean;
@@ -18,8 +16,6 @@ export const initialDesktopVoiceControllerState: DesktopVoiceControllerState = {
   active: false,
   connectionStatus: "idle",
   deafened: false,
-  inputLevel: 0,
-  lastError: null,
   muted: false,
   roomAvailable: false,
   roomRequested: false,

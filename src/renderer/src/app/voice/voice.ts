@@ -12,6 +12,7 @@ import {
   withInputLevel,
 } from "@retrovane/voice-sdk";
 import { createStore, type StoreApi } from "zustand/vanilla";
+import { shallow } from "zustand/vanilla/shallow";
 import type { ShowToast } from "../toasts/toast-queue.ts";
 import { LiveKitVoiceRoomAdapter } from "./voice-room.ts";
 import {
@@ -217,20 +218,20 @@ export class Voice {
   }
 
   #publish(): void {
-    const { connectionStatus, controls, grant, lastError } = this.#session.state;
+    const { connectionStatus, controls, grant } = this.#session.state;
     const { requested, roomAvailable, unavailableReason } = this.#lobby.voice;
-    this.store.setState({
+    const state = {
       active: grant !== null,
       connectionStatus,
       deafened: controls.deafened,
-      inputLevel: controls.inputLevel,
-      lastError,
       muted: controls.muted,
       roomAvailable,
       roomRequested: requested,
       speaking: this.#session.publishDecision(Date.now()).speaking,
       unavailableReason,
-    });
+    };
+    // Ten levels a second come from the microphone; most change nothing that is shown.
+    if (!shallow(state, this.store.getState())) this.store.setState(state);
   }
 }
 

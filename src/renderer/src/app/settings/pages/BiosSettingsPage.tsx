@@ -3,6 +3,7 @@ import { CircleCheck, FolderOpen, HardDrive, KeyRound, Trash2 } from "lucide-rea
 import { useEffect } from "react";
 import { useStore } from "zustand";
 import { Button, classNames, Pill, SettingsSection } from "../../../ui-kit/index.ts";
+import { formatByteCount } from "../../format-byte-count.ts";
 import { PlatformIcon } from "../../platform-icons/PlatformIcon.tsx";
 import { useApplication } from "../../root/ApplicationContext.ts";
 import styles from "./BiosSettingsPage.module.css";
@@ -124,10 +125,4 @@ function BiosFile({ isActive, record }: { isActive: boolean; record: ManagedBios
       </Button>
     </li>
   );
-}
-
-function formatByteCount(bytes: number): string {
-  const kibibytes = bytes / 1024;
-  if (kibibytes < 1) return `${bytes} B`;
-  return kibibytes < 1024 ? `${kibibytes.toFixed(1)} KB` : `${(kibibytes / 1024).toFixed(1)} MB`;
 }
