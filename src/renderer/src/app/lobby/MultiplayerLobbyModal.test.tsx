@@ -48,6 +48,7 @@ beforeEach(async () => {
   snapshot = defaultDesktopNetplayLobbyStateSnapshot;
   joinDesktopNetplayLobby.mockResolvedValue(inLobby);
   app = renderApp({
+    getDesktopServiceConfigurationSnapshot: async () => ({ avatarServiceUrl: "http://avatars" }),
     getDesktopNetplayLobbyStateSnapshot: async () => snapshot,
     getLibrarySnapshot: async () => ({ libraryGames: [], watchFolders: [] }),
     joinDesktopNetplayLobby,
@@ -110,4 +111,13 @@ test("keeps a message that nobody got, and the lobby while its window is closed"
   expect(screen.getByRole("dialog", { name: "Start Multiplayer" })).toBeTruthy();
   await tellLobby(inLobby);
   expect(screen.queryByDisplayValue("friend@")).toBeNull();
+});
+
+test("shows each player's picture, or who they are where there is none", async () => {
+  await tellLobby(inLobby);
+  const avatar = screen.getByRole("img", { name: "Player 2 avatar" });
+  const picture = avatar.querySelector("img") as HTMLImageElement;
+  expect(picture.src).toMatch(/^http:\/\/avatars\/9\.x\/.*seed=1%3Ap2%3APlayer\+2$/);
+  fireEvent.error(picture);
+  expect(avatar.textContent).toBe("P2");
 });
