@@ -23,7 +23,7 @@ export class DesktopNetplayAuthHeadersProvider implements NetplayAuthHeadersProv
   }
 }
 
-export class DesktopNetplayFetchTransport implements NetplayRestTransport {
+class DesktopNetplayFetchTransport implements NetplayRestTransport {
   constructor(
     private readonly baseUrl: string,
     private readonly signer: DesktopRequestSigner,

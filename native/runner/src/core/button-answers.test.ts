@@ -7,7 +7,7 @@ import koffi from "koffi";
 import { expect, onTestFinished, test } from "vitest";
 import { compileButtonAnswers } from "../../build.ts";
 import { holdButtons } from "../../test-support/runner-process.ts";
-import { createFrameInput } from "../session/player-input.ts";
+import { createPadInput, readPads } from "../session/player-input.ts";
 import { ButtonAnswers } from "./button-answers.ts";
 
 setFlagsFromString("--expose-gc");
@@ -29,7 +29,7 @@ test("cores hear on their own thread what they would hear on ours", async () => 
     player.playerIndex === 1 ? { ...player, analog: sticks } : player,
   );
   const pointer = { pressed: true, x: -0x8000, y: 1234 };
-  const input = createFrameInput({ ...state, players, pointer });
+  const input = createPadInput(readPads({ ...state, players }), pointer);
   buttons.write(input);
   collectGarbage(); // cores go on asking for hours
   const wrong: number[][] = [];

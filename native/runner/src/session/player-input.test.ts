@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { holdButtons } from "../../test-support/runner-process.ts";
-import { createFrameInput } from "./player-input.ts";
+import { createPadInput, readPads } from "./player-input.ts";
 
 const joypad = 1;
 const analog = 5;
@@ -12,7 +12,7 @@ test("gives cores each player's buttons, sticks and the pointer by their numbers
   const [first] = state.players;
   if (first) first.analog = { left: { x: -1, y: 0.5 }, right: { x: 0, y: 0 } };
   state.pointer = { pressed: true, x: -32768, y: 32767 };
-  const input = createFrameInput(state);
+  const input = createPadInput(readPads(state), state.pointer);
 
   for (const [port, device, index, id, expected] of [
     [0, joypad, 0, 8, 1], // a

@@ -41,10 +41,6 @@ export interface Pad {
 export const idlePad: Pad = { buttons: 0, sticks: [0, 0, 0, 0] };
 export const noInput: FrameInput = { read: () => 0 };
 
-export function createFrameInput(state: EmulatorInputState): FrameInput {
-  return createPadInput(readPads(state), state.pointer);
-}
-
 /** Gives each player's pad by the player's index. */
 export function readPads({ players }: EmulatorInputState): Pad[] {
   const pads: Pad[] = [];

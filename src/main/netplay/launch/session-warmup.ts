@@ -7,7 +7,7 @@ import type { RunnerProcessManager } from "../../runner/runner-process-manager.t
 
 const defaultWarmupPolicy = { frameCount: 3, timeoutMs: 5_000 };
 
-export function resolveDesktopNetplayStartupWarmupPolicy(identity: NetplayCoreIdentity) {
+function resolveDesktopNetplayStartupWarmupPolicy(identity: NetplayCoreIdentity) {
   return (
     resolveDesktopNetplayControllerRuntimePolicy(identity)?.startupWarmup ?? defaultWarmupPolicy
   );

@@ -200,7 +200,7 @@ export class DesktopNetplaySocketMessageHandler {
   }
 }
 
-export function shouldSendNetplayCompatibilityFingerprint({
+function shouldSendNetplayCompatibilityFingerprint({
   localPlayerIndex,
   role,
   room,
@@ -216,7 +216,7 @@ export function shouldSendNetplayCompatibilityFingerprint({
   );
 }
 
-export function resolveRoomInputDelayFrames({ session }: NetplayRoom): number {
+function resolveRoomInputDelayFrames({ session }: NetplayRoom): number {
   const frames = session.controller.inputDelayFrames;
   return Number.isFinite(frames) ? Math.min(8, Math.max(1, Math.round(frames))) : 3;
 }
