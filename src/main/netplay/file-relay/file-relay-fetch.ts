@@ -23,6 +23,11 @@ export function createFileRelayFetch(byteLimit: number, signal?: AbortSignal): F
       timeout: longestSilenceMs,
     });
     request.on("timeout", () => request.destroy(new DOMException("", "TimeoutError")));
+    // It can still fail while its answer is read, which then only says that it broke off.
+    let failure: Error | undefined;
+    request.on("error", (error) => {
+      failure = error;
+    });
     request.end(body);
     try {
       const [response] = (await once(request, "response")) as [http.IncomingMessage];
@@ -35,7 +40,8 @@ export function createFileRelayFetch(byteLimit: number, signal?: AbortSignal): F
         status,
       };
     } catch (error) {
-      throw new Error(explainServiceFailure(error), { cause: error });
+      const cause = failure ?? error;
+      throw new Error(explainServiceFailure(cause), { cause });
     }
   };
 }

@@ -14,16 +14,21 @@ import { DesktopNetplayFileRelayTransferWorker } from "./transfer-worker.ts";
 const content = "0123456789";
 const worker = new DesktopNetplayFileRelayTransferWorker(new DesktopNetplayFileHasher());
 
-/** Keeps the pieces of one file; `failures` are the statuses of the next requests for pieces. */
+/** Keeps the pieces of one file; `failures` are the next answers to requests for pieces. */
 async function startFileRelay() {
   const pieces = new Map<string, Buffer>();
-  const failures: number[] = [];
+  const failures: (number | "breaks off")[] = [];
   const state: { status: Record<string, unknown> } = { status: { status: "ready" } };
   const server = createServer(async (request, response) => {
     const url = String(request.url);
     const body = await buffer(request);
     if (url.endsWith("/status")) return response.end(JSON.stringify({ ...grant, ...state.status }));
-    response.statusCode = failures.shift() ?? 200;
+    const failure = failures.shift() ?? 200;
+    if (failure === "breaks off") {
+      response.writeHead(200, { "content-length": 4 }).write("0");
+      return setTimeout(() => request.socket.resetAndDestroy(), 50);
+    }
+    response.statusCode = failure;
     if (response.statusCode !== 200) return response.end();
     if (request.method === "PUT") pieces.set(url, body);
     return response.end(request.method === "PUT" ? "{}" : pieces.get(url));
@@ -105,4 +110,11 @@ it("leaves nothing behind of a file that isn't what was promised", async () => {
     await expect(download()).rejects.toThrow(message);
   }
   expect(await readdir(path.join(folder, "got"))).toEqual([]);
+});
+
+it("asks again for a piece whose answer broke off", async () => {
+  const { download, failures, upload } = await startFileRelay();
+  await upload();
+  failures.push(200, "breaks off");
+  expect(await readFile(await download(), "utf8")).toBe(content);
 });
