@@ -70,9 +70,9 @@ export class DesktopNetplaySocketMessageHandler {
   }
 
   private readonly reactions: Reactions = {
-    roomJoined: async ({ room, yourPlayerIndex }, connection) => {
+    // The fingerprint follows once the input socket is open.
+    roomJoined: ({ room, yourPlayerIndex }) => {
       this.room.state.updateRoom(room, yourPlayerIndex);
-      await this.sendCompatibilityFingerprintIfNeeded(connection);
       this.room.sendHeartbeat();
     },
     compatibilityRequested: ({ room }, connection) => {
