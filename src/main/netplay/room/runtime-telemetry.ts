@@ -20,7 +20,6 @@ export class DesktopNetplayRuntimeTelemetryService {
   markLocalInputFrame(frame: number): void {
     this.latestLocalInputFrame = Math.max(this.latestLocalInputFrame, frame);
     this.roomStateMachine.frameClock.markLocalFrame(this.latestLocalInputFrame);
-    this.runtimeTelemetryTracker.markLocalFrame(this.latestLocalInputFrame);
   }
 
   refreshFrameTelemetry(): void {
