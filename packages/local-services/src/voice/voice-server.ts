@@ -36,8 +36,12 @@ export class VoiceServer implements LocalService {
       const pass = this.#tokens.find(request.query.get("access_token") ?? "");
       if (!pass) throw new Refusal(401, "The token is not valid.");
       return (socket: WebSocket) => {
-        const room = this.#findRoom(pass.roomName);
-        room.enter(new VoiceParticipant(pass.identity, room, socket));
+        const { identity, roomName } = pass;
+        const room =
+          this.#rooms.get(roomName) ?? new VoiceRoom(roomName, () => this.#rooms.delete(roomName));
+        room.enter(new VoiceParticipant(identity, room, socket));
+        // Only now: who comes back alone has emptied the room for a moment.
+        this.#rooms.set(roomName, room);
       };
     },
   };
@@ -61,11 +65,5 @@ export class VoiceServer implements LocalService {
   /** The people of a room lose their connection, as when a server is started anew. */
   dropRoom(roomName: string): void {
     this.#rooms.get(roomName)?.drop();
-  }
-
-  #findRoom(name: string): VoiceRoom {
-    const room = this.#rooms.get(name) ?? new VoiceRoom(name, () => this.#rooms.delete(name));
-    this.#rooms.set(name, room);
-    return room;
   }
 }
