@@ -1,4 +1,5 @@
 import {
+  type NetplayInputBatch,
   NetplayInputBatchCodec,
   netplayProtocolVersion,
   validateNetplaySessionDescriptor,
@@ -106,12 +107,15 @@ export class NetplayRelay implements LocalService {
     socket.on("message", (data) => {
       if (place.input !== input) return;
       place.lastSeenAt = performance.now();
+      const bytes = data as Buffer;
+      let batch: NetplayInputBatch;
       try {
-        const bytes = data as Buffer;
-        room.handleInputs(place, NetplayInputBatchCodec.decode(bytes), bytes);
+        batch = NetplayInputBatchCodec.decode(bytes);
       } catch {
         input.close("invalid-batch");
+        return;
       }
+      room.handleInputs(place, batch, bytes);
     });
     socket.on("close", () => room.inputClosed(place, input));
     room.enterInput(place, input);
