@@ -1,4 +1,5 @@
 import type { NetplayClientMessage, NetplayEpochs } from "./room-messages.ts";
+import { isSha256 } from "./sha256.ts";
 
 export const defaultStateHashReporterPolicy = { reportEveryFrames: 600 };
 
@@ -29,7 +30,7 @@ export class StateHashReporter {
   > {
     const frame = toWholeFrame(reportedFrame);
     const sha256 = reportedHash.trim().toLowerCase();
-    if (!/^[0-9a-f]{64}$/.test(sha256)) {
+    if (!isSha256(sha256)) {
       throw new Error("Netplay state hash must be a lowercase SHA-256 hex value.");
     }
     this.#lastSubmittedFrame = frame;

@@ -44,11 +44,9 @@ export class VoiceRoom {
     if (!this.#participants.includes(participant)) return;
     this.#participants = this.listOthers(participant);
     participant.info.state = ParticipantInfo_State.DISCONNECTED;
-    const update = new ParticipantUpdate({ participants: [participant.info] });
-    for (const other of this.#participants) {
-      other.send({ case: "update", value: update });
-      if (participant.voice) other.stopHearing(participant.voice);
-    }
+    this.announce(participant);
+    const { voice } = participant;
+    if (voice) for (const other of this.#participants) other.stopHearing(voice);
     if (this.#participants.length === 0) this.onEmpty();
   }
 
