@@ -17,7 +17,7 @@ const commit = v.object({
 });
 const cursor = v.object({ offset: v.number(), session_id: v.string() });
 
-export interface DropboxFile {
+interface DropboxFile {
   contentName: string;
   name: string;
   serverModifiedAt: string;

@@ -21,7 +21,7 @@ interface TransferOptions {
   sizeBytes: number;
 }
 
-/** Keeps a file in pieces, in memory, until it was fetched or nobody has asked for long. */
+/** Keeps a file in pieces, in memory, until nobody has asked for it for long. */
 export class FileRelay implements LocalService {
   readonly #transfers = new Map<string, Transfer>();
 

@@ -20,7 +20,7 @@ const stayingReasons = ["reconnecting", "stale-connect"];
 
 const roomEpoch = 1;
 
-export interface RoomJoin {
+interface RoomJoin {
   player: RoomPlayer;
   /** Null for a first join. */
   resumeToken: string | null;

@@ -1,7 +1,7 @@
 import { randomBytes } from "node:crypto";
 import type { MovableClock } from "../frame/movable-clock.ts";
 
-export interface VoicePass {
+interface VoicePass {
   identity: string;
   roomName: string;
 }
