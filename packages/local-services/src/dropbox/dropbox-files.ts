@@ -83,10 +83,6 @@ export class DropboxFiles implements LocalService {
     };
   }
 
-  get names(): string[] {
-    return this.#files.value.map(({ name }) => name);
-  }
-
   #list(start: number): object {
     const files = this.#files.value;
     const end = start + pageLength;
