@@ -2,7 +2,7 @@ import type { PlatformDescriptor } from "@retrovane/shared/platform";
 import type { DesktopManagedLibraryPathResolver } from "../library/managed/managed-library-paths.ts";
 import type { DesktopLibrarySnapshotService } from "../library/snapshot/library-snapshot-service.ts";
 import type { DesktopRemoteLibraryMetadataClient } from "../metadata/metadata-client.ts";
-import { DesktopNetplayFileHasher } from "../netplay/file-hasher.ts";
+import type { DesktopNetplayFileHasher } from "../netplay/file-hasher.ts";
 import { DesktopNetplayFileRelayTransferWorker } from "../netplay/file-relay/transfer-worker.ts";
 import { DesktopNetplayHttpClient } from "../netplay/relay-http-client.ts";
 import type { DesktopRequestSigner } from "../security/request-signer.ts";
@@ -23,6 +23,8 @@ interface LobbyDependencies {
   >;
   desktopManagedLibraryPathResolver: DesktopManagedLibraryPathResolver;
   desktopNetplayCoordinator: NetplayRooms;
+  /** The rooms share it: a large game is read once for both. */
+  desktopNetplayFileHasher: DesktopNetplayFileHasher;
   desktopProtectedClientRequestSigner: DesktopRequestSigner;
   desktopRemoteLibraryMetadataClient: Pick<
     DesktopRemoteLibraryMetadataClient,
@@ -36,6 +38,7 @@ export function createDesktopNetplayLobby(services: LobbyDependencies) {
   const {
     desktopAppSettingsService: appSettings,
     desktopLibrarySnapshotService: library,
+    desktopNetplayFileHasher: hasher,
     desktopProtectedClientRequestSigner: signer,
   } = services;
   const requireNetplaySettings = async () => {
@@ -43,7 +46,6 @@ export function createDesktopNetplayLobby(services: LobbyDependencies) {
     if (!netplay.enabled) throw new Error("Multiplayer is turned off.");
     return netplay;
   };
-  const hasher = new DesktopNetplayFileHasher();
   const httpClient = new DesktopNetplayHttpClient(signer);
   const localRomFinder = new DesktopNetplayLocalRomFinder(library, hasher);
   const storage = new DesktopNetplayTemporaryRomStorageService(

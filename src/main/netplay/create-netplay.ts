@@ -75,5 +75,6 @@ export function createDesktopNetplay(services: NetplayDependencies) {
       runner,
       () => app.getPath("logs"),
     ),
+    desktopNetplayFileHasher: hasher,
   };
 }

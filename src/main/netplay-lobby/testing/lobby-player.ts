@@ -11,6 +11,7 @@ import {
   DesktopManagedLibraryPathResolver,
   type DesktopManagedLibraryPaths,
 } from "../../library/managed/managed-library-paths.ts";
+import { DesktopNetplayFileHasher } from "../../netplay/file-hasher.ts";
 import { createTestLibrary } from "../../netplay/testing/test-games.ts";
 import { ListenerSet } from "../../runner/listener-set.ts";
 import type { DesktopRequestSigner } from "../../security/request-signer.ts";
@@ -61,6 +62,7 @@ export async function startLobbyPlayer(options: LobbyPlayerOptions) {
       getSnapshot: () => room,
       subscribe: (listener) => rooms.add(listener),
     },
+    desktopNetplayFileHasher: new DesktopNetplayFileHasher(),
     desktopProtectedClientRequestSigner: signer,
     desktopRemoteLibraryMetadataClient: { resolveLibraryGameMetadata: lookUp },
     platforms: defaultPlatformDescriptors,
