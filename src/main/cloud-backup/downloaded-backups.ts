@@ -7,15 +7,12 @@ import { pipeline } from "node:stream/promises";
 import type { ReadableStream } from "node:stream/web";
 import { requireRoom } from "@retrovane/node-kit/free-space";
 import { app } from "electron";
+import { isBackupFileName } from "../library/backups/backup-export-service.ts";
 import { fitFileName, sanitizeFileName } from "../library/managed/path-segments.ts";
 
 const downloadedBackupMaxAgeMilliseconds = 24 * 3_600_000;
 const downloadedBackupMaxCount = 5;
 const longestName = 120;
-
-export function isBackupFileName(name: string): boolean {
-  return name.toLowerCase().endsWith(".rvbackup");
-}
 
 /** Backups from the cloud, which lie here between a look into them and the import. */
 export class DownloadedBackups {

@@ -1,7 +1,8 @@
 import path from "node:path";
 import type { CloudBackupProviderSnapshot, CloudBackupRemoteEntry } from "@retrovane/shared/backup";
 import * as v from "valibot";
-import { DownloadedBackups, isBackupFileName } from "./downloaded-backups.ts";
+import { isBackupFileName } from "../library/backups/backup-export-service.ts";
+import { DownloadedBackups } from "./downloaded-backups.ts";
 import { DropboxAccess } from "./dropbox-access.ts";
 import type { DesktopDropboxCloudBackupAccountFile } from "./dropbox-account-file.ts";
 import { DropboxClient } from "./dropbox-client.ts";

@@ -1,6 +1,6 @@
 import type { CloudBackupRemoteEntry } from "@retrovane/shared/backup";
 import * as v from "valibot";
-import { isBackupFileName } from "./downloaded-backups.ts";
+import { isBackupFileName } from "../library/backups/backup-export-service.ts";
 import { answeredNumber, answeredText } from "./fetch-dropbox.ts";
 
 /** What Dropbox says of a file. */

@@ -6,7 +6,10 @@ import {
   withCloudBackupTelemetry,
 } from "../cloud-backup/cloud-backup-telemetry.ts";
 import { exportToCloud } from "../cloud-backup/export-to-cloud.ts";
-import type { DesktopBackupExportService } from "../library/backups/backup-export-service.ts";
+import {
+  type DesktopBackupExportService,
+  isBackupFileName,
+} from "../library/backups/backup-export-service.ts";
 import type { DesktopBackupImportService } from "../library/backups/backup-import-service.ts";
 import type { DesktopBackupProgressService } from "../library/backups/backup-progress-service.ts";
 import type { DesktopManagedLibraryPathResolver } from "../library/managed/managed-library-paths.ts";
@@ -70,9 +73,7 @@ export function createBackupHandlers({
       revealDesktopBackup: async (request) => {
         const filePath: unknown = request?.backupFilePath;
         const isBackup =
-          typeof filePath === "string" &&
-          path.isAbsolute(filePath) &&
-          /\.rvbackup$/i.test(filePath);
+          typeof filePath === "string" && path.isAbsolute(filePath) && isBackupFileName(filePath);
         if (!isBackup) throw new Error("Backup file path is invalid.");
         shell.showItemInFolder(filePath);
       },

@@ -22,6 +22,10 @@ import { DesktopBackupExportSummaryReader } from "./export-summary-reader.ts";
 import { StillCopies } from "./still-copies.ts";
 
 export const backupFileFilter = { name: "Retrovane backup", extensions: ["rvbackup"] };
+
+export function isBackupFileName(name: string): boolean {
+  return name.toLowerCase().endsWith(".rvbackup");
+}
 const unfinishedName = "retrovane-unfinished-backup";
 
 /** Makes backups, and says how much one of the whole library would take. */
@@ -139,7 +143,7 @@ export function sanitizeBackupExportFileName(text: string): string {
 
 /** Not every dialog adds it. Nobody was asked about a file that has the longer name. */
 async function ensureBackupExtension(filePath: string): Promise<string> {
-  if (/\.rvbackup$/i.test(filePath)) return filePath;
+  if (isBackupFileName(filePath)) return filePath;
   let candidate = `${filePath}.rvbackup`;
   for (let number = 2; await findFile(candidate); number++) {
     candidate = `${filePath} ${number}.rvbackup`;
