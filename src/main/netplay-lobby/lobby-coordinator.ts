@@ -184,8 +184,10 @@ export class DesktopNetplayLobbyCoordinator {
       startStateLabel,
     );
     if (session.end) throw session.end;
+    this.selectGame({ game });
+    // Only once it is proposed: a failure would leave a game that the lobby doesn't play.
     this.setSelectedLocalRom(libraryGameId, null);
-    return this.selectGame({ game });
+    return this.getSnapshot();
   }
 
   setGameReadiness({ detail, proposalId, status }: ReadinessReport): Snapshot {

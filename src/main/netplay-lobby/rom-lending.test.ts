@@ -59,6 +59,13 @@ it("finds the selected game in the library, and takes no player's word back", as
   const detail = "Selected game does not include a ROM fingerprint.";
   await waitUntil(() => listReceived(connection).at(-1)?.detail === detail);
   expect(coordinator.getSnapshot().selectedLocalLibraryGameId).toBeNull();
+
+  // What can't be proposed isn't what the lobby plays.
+  connection.socket.terminate();
+  await waitUntil(() => coordinator.getSnapshot().phase === "reconnecting");
+  const selected = coordinator.selectLibraryGame({ libraryGameId: "a" });
+  await expect(selected).rejects.toThrow("Lobby socket is not connected.");
+  expect(coordinator.getSnapshot().selectedLocalLibraryGameId).toBeNull();
 });
 
 it("recognises a missing game once it was added to the library", async () => {
