@@ -1,42 +1,23 @@
-import { mkdtemp } from "node:fs/promises";
-import { tmpdir } from "node:os";
-import path from "node:path";
-import { type LocalServices, startLocalServices } from "@retrovane/local-services";
 import type { LibraryGame } from "@retrovane/shared/library";
 import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
-import { createProfileRoot, removeFolder } from "../application.ts";
-import { writeTestGame } from "../fixtures/games/build.ts";
 import { pressA, waitForPicture } from "./game-picture.ts";
-import { NetplayPlayer } from "./netplay-player.ts";
+import type { NetplayPlayer } from "./netplay-player.ts";
 import { chooseGame, closeGame, pressButton, waitForSession } from "./playing.ts";
 import { keepScreenshotOfFailure } from "./screenshots.ts";
+import { TwoPlayers } from "./two-players.ts";
 
-let services: LocalServices;
-let profileRoot: string;
-let folder: string;
+let players: TwoPlayers;
 let host: NetplayPlayer;
 let guest: NetplayPlayer;
 let game: LibraryGame;
 
 beforeAll(async () => {
-  [services, profileRoot, folder] = await Promise.all([
-    startLocalServices(),
-    createProfileRoot(),
-    mkdtemp(path.join(tmpdir(), "retrovane-games-")),
-  ]);
-  const filePath = await writeTestGame("snes.sfc", folder);
-  [host, guest] = await Promise.all([
-    NetplayPlayer.start({ profile: "host", profileRoot, services }),
-    NetplayPlayer.start({ profile: "guest", profileRoot, services }),
-  ]);
-  [game] = await Promise.all([host.addGame(filePath), guest.addGame(filePath)]);
+  players = await TwoPlayers.start();
+  ({ guest, host } = players);
+  [game] = await players.addTestGame("snes.sfc");
 });
 
-afterAll(async () => {
-  await Promise.all([host?.stop(), guest?.stop()]);
-  await services.stop();
-  await Promise.all([removeFolder(profileRoot), removeFolder(folder)]);
-});
+afterAll(() => players?.stop());
 
 afterEach(async (context) => {
   await keepScreenshotOfFailure(context, host.application.page);
@@ -89,7 +70,7 @@ test("two players meet under their names, go on from a saved game, and come back
 });
 
 test("a room that the relay refuses leaves the players in their lobby, and no game", async () => {
-  services.switches.once("POST /v1/rooms", { status: 503 });
+  players.services.switches.once("POST /v1/rooms", { status: 503 });
   await pressButton(host.application.page, "Launch");
   await see(host, "Multiplayer launch failed");
   await expect.poll(() => host.getSession()).toBeNull();

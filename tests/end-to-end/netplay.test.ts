@@ -1,43 +1,26 @@
-import { mkdtemp, readdir, readFile, writeFile } from "node:fs/promises";
-import { tmpdir } from "node:os";
+import { readdir, readFile, writeFile } from "node:fs/promises";
 import path from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
-import { type LocalServices, startLocalServices } from "@retrovane/local-services";
 import type { RunnerActiveSession } from "@retrovane/shared/emulation";
 import type { LibraryGame } from "@retrovane/shared/library";
 import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
-import { createProfileRoot, removeFolder } from "../application.ts";
-import { writeTestGame } from "../fixtures/games/build.ts";
 import { pressA, waitForPicture } from "./game-picture.ts";
-import { NetplayPlayer } from "./netplay-player.ts";
+import type { NetplayPlayer } from "./netplay-player.ts";
 import { keepScreenshotOfFailure } from "./screenshots.ts";
+import { TwoPlayers } from "./two-players.ts";
 
-let services: LocalServices;
-let profileRoot: string;
-let folder: string;
+let players: TwoPlayers;
 let host: NetplayPlayer;
 let guest: NetplayPlayer;
-let games: LibraryGame[];
+let games: [LibraryGame, LibraryGame];
 
 beforeAll(async () => {
-  [services, profileRoot, folder] = await Promise.all([
-    startLocalServices(),
-    createProfileRoot(),
-    mkdtemp(path.join(tmpdir(), "retrovane-games-")),
-  ]);
-  const filePath = await writeTestGame("snes.sfc", folder);
-  [host, guest] = await Promise.all([
-    NetplayPlayer.start({ profile: "host", profileRoot, services }),
-    NetplayPlayer.start({ profile: "guest", profileRoot, services }),
-  ]);
-  games = await Promise.all([host.addGame(filePath), guest.addGame(filePath)]);
+  players = await TwoPlayers.start();
+  ({ guest, host } = players);
+  games = await players.addTestGame("snes.sfc");
 });
 
-afterAll(async () => {
-  await Promise.all([host?.stop(), guest?.stop()]);
-  await services.stop();
-  await Promise.all([removeFolder(profileRoot), removeFolder(folder)]);
-});
+afterAll(() => players?.stop());
 
 afterEach(async (context) => {
   await keepScreenshotOfFailure(context, host.application.page);
@@ -89,11 +72,11 @@ test("both games end when one player closes it, and the other learns why", async
 });
 
 test("a guest who lacks the game borrows it in the lobby, for as long as it is played", async () => {
-  const rom = await readFile(path.join(folder, "snes.sfc"));
+  const rom = await readFile(path.join(players.folder, "snes.sfc"));
   rom.writeUInt8(0x21, 0x7fc0); // in its title, which no code reads
-  await writeFile(path.join(folder, "rare.sfc"), rom);
-  const game = await host.addGame(path.join(folder, "rare.sfc"));
-  const [, guestGame] = games as [LibraryGame, LibraryGame];
+  await writeFile(path.join(players.folder, "rare.sfc"), rom);
+  const game = await host.addGame(path.join(players.folder, "rare.sfc"));
+  const [, guestGame] = games;
   const room = await host.host(game, "snes9x");
   await expect(guest.join(room, guestGame)).rejects.toThrow("does not match the invite hash");
   expect(await guest.getSession()).toBeNull();
@@ -124,7 +107,7 @@ test("a guest who lacks the game borrows it in the lobby, for as long as it is p
 });
 
 async function play(): Promise<void> {
-  const [hostGame, guestGame] = games as [LibraryGame, LibraryGame];
+  const [hostGame, guestGame] = games;
   await guest.join(await host.host(hostGame, "snes9x"), guestGame);
   await waitForBoth("playing");
 }

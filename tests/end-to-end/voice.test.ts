@@ -1,45 +1,33 @@
-import { mkdtemp, writeFile } from "node:fs/promises";
-import { tmpdir } from "node:os";
+import { writeFile } from "node:fs/promises";
 import path from "node:path";
-import { type LocalServices, startLocalServices } from "@retrovane/local-services";
 import type { Page } from "puppeteer-core";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { createProfileRoot, removeFolder } from "../application.ts";
-import { NetplayPlayer } from "./netplay-player.ts";
+import type { NetplayPlayer } from "./netplay-player.ts";
 import { keepScreenshotOfFailure } from "./screenshots.ts";
+import { TwoPlayers } from "./two-players.ts";
 
-let services: LocalServices;
-let profileRoot: string;
-let folder: string;
+let players: TwoPlayers;
 let host: NetplayPlayer;
 let guest: NetplayPlayer;
 
 beforeEach(async () => {
-  [services, profileRoot, folder] = await Promise.all([
-    startLocalServices(),
-    createProfileRoot(),
-    mkdtemp(path.join(tmpdir(), "retrovane-voice-")),
-  ]);
-  const speech = path.join(folder, "speech.wav");
-  await writeFile(speech, createSpeech());
-  const switches = [
-    "--allow-loopback-in-peer-connection",
-    "--autoplay-policy=no-user-gesture-required",
-    "--use-fake-device-for-media-stream",
-    "--use-fake-ui-for-media-stream",
-    `--use-file-for-fake-audio-capture=${speech}`,
-  ];
-  [host, guest] = await Promise.all([
-    NetplayPlayer.start({ profile: "host", profileRoot, services, switches }),
-    NetplayPlayer.start({ profile: "guest", profileRoot, services, switches }),
-  ]);
+  players = await TwoPlayers.start(async (folder) => {
+    const speech = path.join(folder, "speech.wav");
+    await writeFile(speech, createSpeech());
+    return [
+      "--allow-loopback-in-peer-connection",
+      "--autoplay-policy=no-user-gesture-required",
+      "--use-fake-device-for-media-stream",
+      "--use-fake-ui-for-media-stream",
+      `--use-file-for-fake-audio-capture=${speech}`,
+    ];
+  });
+  ({ guest, host } = players);
 });
 
 afterEach(async (context) => {
   await keepScreenshotOfFailure(context, guest.application.page);
-  await Promise.all([host.stop(), guest.stop()]);
-  await services.stop();
-  await Promise.all([removeFolder(profileRoot), removeFolder(folder)]);
+  await players.stop();
 });
 
 test("the microphone opens for speech alone, also after the voice room was lost", async () => {
@@ -49,7 +37,7 @@ test("the microphone opens for speech alone, also after the voice room was lost"
   const { inviteCode, lobby } = await host.ask("createDesktopNetplayLobby", { voice });
   await guest.ask("joinDesktopNetplayLobby", { inviteCode: String(inviteCode) });
   await waitForSpeechAndSilence(guest.application.page);
-  services.voice.dropRoom(`lobby-${lobby?.lobbyId}`);
+  players.services.voice.dropRoom(`lobby-${lobby?.lobbyId}`);
   await guest.application.page.waitForFunction(() => !document.querySelector("audio"));
   await waitForSpeechAndSilence(guest.application.page);
 });
