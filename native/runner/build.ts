@@ -5,7 +5,7 @@ import { pathToFileURL } from "node:url";
 import { promisify } from "node:util";
 import { inject } from "postject";
 import { build } from "vite";
-import { buttonAnswersFileName } from "./src/core/button-answers.ts";
+import { getNativePartPath, nativeParts } from "./src/core/native-parts.ts";
 
 const releaseFolder = path.join(import.meta.dirname, "build", "release");
 
@@ -27,25 +27,28 @@ export async function buildRunner(outputFolder = releaseFolder): Promise<string>
     // Both bring files of their own, found in the node_modules of a folder above the bundle.
     ssr: { external: ["koffi", "7zip-bin"], noExternal: true },
   });
-  await compileButtonAnswers(outputFolder);
+  await compileNativeParts(outputFolder);
   return process.platform === "win32"
     ? await writeWindowsProgram(path.join(outputFolder, "retrovane_runner.exe"))
     : await writeLauncher(path.join(outputFolder, "retrovane_runner"));
 }
 
-/** Without a compiler the runner does the same in JavaScript, which costs some cores half their speed. */
-export async function compileButtonAnswers(outputFolder: string): Promise<void> {
+/** Without a compiler the runner does what it can in JavaScript, which costs some cores half their speed. */
+export async function compileNativeParts(outputFolder: string): Promise<void> {
   // Where macOS has no compiler, its "cc" asks the user to install one.
   const compiler =
     process.platform === "darwin" ? "/Library/Developer/CommandLineTools/usr/bin/cc" : "cc";
-  const source = path.join(import.meta.dirname, "src", "core", "button-answers.c");
-  const target = path.join(outputFolder, buttonAnswersFileName);
-  await promisify(execFile)(compiler, ["-shared", "-fPIC", "-O2", "-o", target, source]).catch(
-    (error: NodeJS.ErrnoException) => {
-      if (error.code !== "ENOENT") throw error;
+  for (const part of nativeParts) {
+    const source = path.join(import.meta.dirname, "src", "core", `${part}.c`);
+    const target = getNativePartPath(outputFolder, part);
+    try {
+      await promisify(execFile)(compiler, ["-shared", "-fPIC", "-O2", "-o", target, source]);
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== "ENOENT") throw error;
       console.log("No C compiler found: some consoles will need more of the processor.");
-    },
-  );
+      return;
+    }
+  }
 }
 
 /** Starts the bundle beside it, with the Node on the search path. */

@@ -5,7 +5,7 @@ import { setFlagsFromString } from "node:v8";
 import { runInNewContext } from "node:vm";
 import koffi from "koffi";
 import { expect, onTestFinished, test } from "vitest";
-import { compileButtonAnswers } from "../../build.ts";
+import { compileNativeParts } from "../../build.ts";
 import { holdButtons } from "../../test-support/runner-process.ts";
 import { createPadInput, readPads } from "../session/player-input.ts";
 import { ButtonAnswers } from "./button-answers.ts";
@@ -16,7 +16,7 @@ const collectGarbage: () => void = runInNewContext("gc");
 test("cores hear on their own thread what they would hear on ours", async () => {
   const folder = await mkdtemp(path.join(tmpdir(), "retrovane-buttons-"));
   onTestFinished(() => rm(folder, { force: true, recursive: true }));
-  await compileButtonAnswers(folder);
+  await compileNativeParts(folder);
   const buttons = ButtonAnswers.open(folder);
   if (!buttons) throw new Error("No compiler");
   collectGarbage();

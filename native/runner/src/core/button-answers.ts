@@ -1,12 +1,8 @@
-import { existsSync } from "node:fs";
-import path from "node:path";
-import koffi, { type LibraryHandle } from "koffi";
+import type { LibraryHandle } from "koffi";
 import { Device } from "./core-interface.ts";
 import type { FrameInput } from "./loaded-core.ts";
 import { type Pointer, writeMemory } from "./native-memory.ts";
-
-/** The build puts it beside the program where there is a compiler. */
-export const buttonAnswersFileName = "button-answers.lib";
+import { loadNativePart } from "./native-parts.ts";
 
 const ports = 4;
 const devices = 8;
@@ -20,17 +16,16 @@ export class ButtonAnswers {
   readonly answer: Pointer;
   readonly ignore: Pointer;
   readonly #table: Pointer;
-  /** Held, since it would else be unloaded while a core calls it. */
   readonly #library: LibraryHandle;
   readonly #answers = new Int16Array(ports * devices * indexes * ids.length);
 
-  static open(folderPath = import.meta.dirname): ButtonAnswers | null {
-    const filePath = path.join(folderPath, buttonAnswersFileName);
-    return existsSync(filePath) ? new ButtonAnswers(filePath) : null;
+  static open(folderPath?: string): ButtonAnswers | null {
+    const library = loadNativePart("button-answers", folderPath);
+    return library && new ButtonAnswers(library);
   }
 
-  private constructor(filePath: string) {
-    this.#library = koffi.load(filePath);
+  private constructor(library: LibraryHandle) {
+    this.#library = library;
     this.answer = this.#library.symbol("answer");
     this.ignore = this.#library.symbol("ignore");
     this.#table = this.#library.symbol("answers");

@@ -1,6 +1,7 @@
 import { promisify } from "node:util";
 import koffi, { type LibraryHandle } from "koffi";
 import { ButtonAnswers } from "./button-answers.ts";
+import { useComputerClock, useSharedClock } from "./core-clock.ts";
 import {
   AudioVideoInfo,
   ControllerKind,
@@ -32,6 +33,8 @@ export interface CorePicture {
 
 export interface CoreSettings {
   chooseOption(key: string, declaration: string): string;
+  /** Others play the same game, frame for frame. */
+  isShared: boolean;
   saveDirectoryPath: string;
   systemDirectoryPath: string;
 }
@@ -83,6 +86,8 @@ export class LoadedCore {
   constructor(filePath: string, settings: CoreSettings) {
     this.#settings = settings;
     this.#library = koffi.load(filePath);
+    if (settings.isShared) useSharedClock(filePath);
+    else useComputerClock();
     this.#calls = bindCalls(this.#library);
     this.#callbacks = this.#connect();
     this.#calls.init();

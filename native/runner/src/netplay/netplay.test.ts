@@ -1,12 +1,14 @@
+import { execFile } from "node:child_process";
 import { createHash } from "node:crypto";
 import { mkdtemp, readFile, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import path from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
-import { afterEach, beforeAll, beforeEach, expect, test } from "vitest";
+import { promisify } from "node:util";
+import { afterEach, beforeAll, beforeEach, expect, onTestFinished, test } from "vitest";
 import { readTestGamePicture, writeTestGame } from "../../../../tests/fixtures/games/build.ts";
 import { buildRunner } from "../../build.ts";
-import { createLaunch, type Frame } from "../../test-support/runner-process.ts";
+import { createLaunch, type Frame, RunnerProcess } from "../../test-support/runner-process.ts";
 import { SharedGame } from "../../test-support/shared-game.ts";
 
 const nes = { coreId: "fceumm", game: "nes.nes", platformId: "nes" } as const;
@@ -152,4 +154,40 @@ test("compares states by their hashes, and gives back one that was hashed", asyn
   await expect(
     runner.send("saveNetplayStateFrame", { frame: 0, sessionId, stateFilePath }),
   ).rejects.toThrow("was not kept");
+});
+
+test("a core sees the same time at the same frame, wherever and whenever it is played", async () => {
+  const core = path.join(folder, "nestopia_libretro.so");
+  const source = path.join(import.meta.dirname, "../../test-support/clock-core.c");
+  // As most cores are linked: their calls can't be changed without more ado.
+  const options = ["-shared", "-fPIC", "-Wl,-z,relro,-z,now", "-o", core, source];
+  await promisify(execFile)("cc", options);
+  const runner = new RunnerProcess(program, {
+    RETROVANE_CORE_BUNDLE_DIR: folder,
+    TZ: "Asia/Tokyo",
+  });
+  onTestFinished(() => runner.stop());
+  const filePath = await writeTestGame("nes.nes", folder);
+  const launch = createLaunch(folder, { coreId: "fceumm", filePath, platformId: "nes" });
+  const readClock = async () => {
+    const { pixels } = (await runner.waitForPicture()).frame;
+    const readBits = (from: number, to: number) =>
+      pixels.subarray(from * 4, to * 4).reduce((sum, value, index) => {
+        return index % 4 === 0 && value > 0 ? sum + 2 ** (index / 4) : sum;
+      }, 0);
+    return { hour: readBits(32, 37), seconds: readBits(0, 32) };
+  };
+  const midnight = Date.UTC(2000, 0, 1) / 1000;
+
+  const sessionId = await runner.load({ ...launch, saveDataMode: "netplay" });
+  expect(await readClock()).toEqual({ hour: 0, seconds: midnight });
+  const player = { inputDelayFrames: 3, localPlayerIndex: 0, playerCount: 1, sessionId };
+  await runner.send("startNetplayMode", { ...player, startFrame: 60 * 3600 });
+  await runner.send("resume", { sessionId });
+  expect(await readClock()).toEqual({ hour: 1, seconds: midnight + 3600 });
+
+  await runner.load(launch);
+  const { hour, seconds } = await readClock();
+  expect(Math.abs(seconds - Date.now() / 1000)).toBeLessThan(60);
+  expect(hour).toBe((Math.floor(seconds / 3600) + 9) % 24);
 });

@@ -8,6 +8,7 @@ import type {
   RunnerLoadRomPayload,
 } from "@retrovane/shared/emulation";
 import type { Speaker } from "../audio/speaker.ts";
+import { showSharedTime } from "../core/core-clock.ts";
 import { noDiscDrive } from "../core/disc-drive.ts";
 import type { FrameInput } from "../core/loaded-core.ts";
 import { HashedStates } from "../netplay/hashed-states.ts";
@@ -238,6 +239,7 @@ export class GameSession {
   async #takeInput(): Promise<FrameInput | null> {
     const netplay = this.#netplay;
     if (!netplay) return this.#input;
+    showSharedTime(netplay.frame / this.#timing.framesPerSecond);
     if (netplay.isPauseDue) {
       void this.pause();
       netplay.reportPause();

@@ -14,7 +14,6 @@ export class OpenedGame {
   readonly coreBuild: string;
   readonly saves: BatterySaves;
   readonly #file: GameFile;
-  /** Others play the same game, frame for frame. */
   readonly #isShared: boolean;
   readonly #note: BegunCoreNote;
 
@@ -28,9 +27,11 @@ export class OpenedGame {
     await mkdir(saveDirectoryPath, { recursive: true });
     await mkdir(systemDirectoryPath, { recursive: true });
 
+    const isShared = launch.saveDataMode === "netplay";
     const core = new LoadedCore(coreFile.filePath, {
       chooseOption: (key, declaration) =>
         chooseOptionValue(key, declaration, launch.coreGraphicsProfile),
+      isShared,
       saveDirectoryPath,
       systemDirectoryPath,
     });
@@ -50,7 +51,6 @@ export class OpenedGame {
       await saves.restore();
       await note.write(coreFile.name);
       const coreBuild = `${coreFile.name} ${core.version}`;
-      const isShared = launch.saveDataMode === "netplay";
       return new OpenedGame(core, coreBuild, isShared, file, saves, note);
     } catch (error) {
       await core.close();
