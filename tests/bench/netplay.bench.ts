@@ -1,13 +1,7 @@
-import { mkdtemp } from "node:fs/promises";
-import { tmpdir } from "node:os";
-import path from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
-import { startLocalServices } from "@retrovane/local-services";
-import type { LibraryGame } from "@retrovane/shared/library";
-import { createProfileRoot, removeFolder } from "../application.ts";
 import setUp from "../end-to-end/global-setup.ts";
-import { NetplayPlayer } from "../end-to-end/netplay-player.ts";
-import { writeTestGame } from "../fixtures/games/build.ts";
+import type { NetplayPlayer } from "../end-to-end/netplay-player.ts";
+import { TwoPlayers } from "../end-to-end/two-players.ts";
 import { type Benchmark, type Measurement, median } from "./benchmark.ts";
 import { timePresses } from "./press-times.ts";
 
@@ -16,36 +10,23 @@ const measuredSeconds = 60;
 const presses = 40;
 const frameMs = 1000 / 60;
 
-interface Seat {
-  game: LibraryGame;
-  player: NetplayPlayer;
-}
-
 const benchmark: Benchmark = {
   title: "Two players in one game, over lines of different length",
   async run() {
     const tearDown = await setUp();
-    const [services, profileRoot, folder] = await Promise.all([
-      startLocalServices(),
-      createProfileRoot(),
-      mkdtemp(path.join(tmpdir(), "retrovane-netplay-bench-")),
-    ]);
-    const filePath = await writeTestGame("snes.sfc", folder);
-    const seats: Seat[] = [];
+    const players = await TwoPlayers.start();
     try {
-      for (const profile of ["host", "guest"]) {
-        const player = await NetplayPlayer.start({ profile, profileRoot, services });
-        seats.push({ game: await player.addGame(filePath), player });
-      }
+      const [hostGame, guestGame] = await players.addTestGame("snes.sfc");
+      const { guest, host } = players;
       const measurements: Measurement[] = [];
       for (const delayMs of oneWayDelaysMs) {
-        measurements.push(...(await measure(seats as [Seat, Seat], delayMs)));
+        for (const { line } of [host, guest]) line.conditions = { delayMs };
+        await guest.join(await host.host(hostGame, "snes9x"), guestGame);
+        measurements.push(...(await measure(players, delayMs)));
       }
       return measurements;
     } finally {
-      await Promise.all(seats.map(({ player }) => player.stop()));
-      await services.stop();
-      await Promise.all([removeFolder(profileRoot), removeFolder(folder)]);
+      await players.stop();
       tearDown();
     }
   },
@@ -53,10 +34,8 @@ const benchmark: Benchmark = {
 
 export default benchmark;
 
-async function measure([host, guest]: [Seat, Seat], delayMs: number): Promise<Measurement[]> {
-  const players = [host.player, guest.player];
-  for (const { line } of players) line.conditions = { delayMs };
-  await guest.player.join(await host.player.host(host.game, "snes9x"), guest.game);
+async function measure({ guest, host }: TwoPlayers, delayMs: number): Promise<Measurement[]> {
+  const players = [host, guest];
   await Promise.all(players.map((player) => player.waitForPhase("playing")));
   await delay(2000); // the first moments belong to the start
   const firstTold = players.map(({ told }) => told.length);
@@ -64,8 +43,10 @@ async function measure([host, guest]: [Seat, Seat], delayMs: number): Promise<Me
   const stalls = players.flatMap(({ told }, index) =>
     told.slice(firstTold[index]).filter(({ phase }) => phase === "stalled"),
   );
-  const inputDelay = host.player.room?.room?.session.controller.inputDelayFrames ?? 0;
-  const pressMs = median(await timePresses(host.player.application.page, presses));
+  const inputDelay = host.room?.room?.session.controller.inputDelayFrames ?? 0;
+  const [ownPage, otherPage] = [host.application.page, guest.application.page];
+  const ownMs = median(await timePresses(ownPage, presses));
+  const otherMs = median(await timePresses(ownPage, presses, otherPage));
   const label = `${delayMs} ms each way`;
   // An input crosses both players' lines within the input delay, or the game waits for it.
   const mostFrames = Math.min(60, (inputDelay * 1000) / (2 * delayMs));
@@ -76,8 +57,8 @@ async function measure([host, guest]: [Seat, Seat], delayMs: number): Promise<Me
       value: Math.min(...rates).toFixed(1),
     },
     {
-      label: `${label}, press to picture; of this, ${(inputDelay * frameMs).toFixed(0)} ms input delay`,
-      value: `${pressMs.toFixed(0)} ms`,
+      label: `${label}, press to own and the other's picture; of this, ${(inputDelay * frameMs).toFixed(0)} ms input delay`,
+      value: `${ownMs.toFixed(0)} and ${otherMs.toFixed(0)} ms`,
     },
   ];
 }

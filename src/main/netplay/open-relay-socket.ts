@@ -25,8 +25,9 @@ export async function openRelaySocket(options: RelaySocketOptions): Promise<Serv
     try {
       return await openServiceSocket(relayBaseUrl, await createRequest(), signer);
     } catch (error) {
-      if (attempt === attempts || !isWanted()) throw error;
+      if (attempt === attempts) throw error;
       await delay(retryDelayMs * attempt, undefined, { ref: false });
+      if (!isWanted()) throw error;
     }
   }
 }
