@@ -44,6 +44,7 @@ export class DesktopNetplayLobbyConnectionController {
     });
     this.connection = connection;
     await connection.connect(options);
+    if (connection !== this.connection) throw new Error("Lobby closed.");
     this.reconnectAttempt = 0;
     this.callbacks.onConnected();
   }

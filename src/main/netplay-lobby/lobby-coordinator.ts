@@ -1,6 +1,7 @@
 import {
   createLobbyRequest,
   joinLobbyRequest,
+  type LobbyLeavingReason,
   LobbyStateMachine,
   type NetplayLobbyClientMessage,
   type NetplayLobbyPlace,
@@ -296,7 +297,7 @@ export class DesktopNetplayLobbyCoordinator {
   }
 
   /** Nothing that still runs for the lobby counts any longer. Returns the next session. */
-  private endSession(closeReason: string, end: Error): LobbySession {
+  private endSession(closeReason: LobbyLeavingReason | "lobby-closed", end: Error): LobbySession {
     const { lobbyId } = this.session;
     this.session.end = end;
     this.session = {};

@@ -40,6 +40,7 @@ export class DesktopNetplayLobbyStateStore {
     return this.update((previous) => ({
       ...previous,
       ...(findProposalId(lobby) !== findProposalId(previous.lobby) && nothingSelected),
+      ...(phase === "closed" && { transferProgress: null }),
       assignedPlayerIndex,
       chatMessages,
       connected,

@@ -88,7 +88,7 @@ it("recognises a missing game once it was added to the library", async () => {
 });
 
 it("lends a ROM to whoever lacks it, and tries again at most twice", async () => {
-  const { change, coordinator, join } = await startScriptedLobby();
+  const { change, coordinator, join, welcome } = await startScriptedLobby();
   const connection = await join();
   let step = 0;
   /** Once all that was changed has had its effect. */
@@ -112,8 +112,17 @@ it("lends a ROM to whoever lacks it, and tries again at most twice", async () =>
     change(say("missingRom"));
     expect(await countRequests()).toBe(expected);
   }
+  change({ players: [createPlayer(0), createPlayer(1, { connected: false, occupied: false })] });
+  change({ players: [createPlayer(0), createPlayer(1)] }); // somebody else
+  expect(await countRequests()).toBe(4);
+  // What was granted while one of them was away is lost.
+  change({ players: [createPlayer(0), createPlayer(1, { connected: false })] });
+  change({ players: [createPlayer(0), createPlayer(1)] });
+  expect(await countRequests()).toBe(5);
+  welcome(connection);
+  expect(await countRequests()).toBe(6);
   change({ selectedGame: propose("2", { isLendable: false }), ...say("missingRom", "2") });
-  expect(await countRequests()).toBe(3);
+  expect(await countRequests()).toBe(6);
 });
 
 it("says why a ROM didn't arrive, so that the host can try again", async () => {

@@ -24,7 +24,7 @@ export interface RomRelayLobby {
 
 /** Lends the selected game for the session: the host sends its ROM to players who lack it. */
 export class DesktopNetplayLobbyRomRelayController {
-  /** By proposal and receiver; an open one isn't repeated. */
+  /** By the game's digest and the receiver; an open one isn't repeated. */
   private readonly requests = new Map<string, { count: number; isOpen: boolean }>();
   /** By the digest of what they move, which other proposals of the same game share. */
   private readonly downloads = new Map<string, AbortController>();
@@ -46,9 +46,9 @@ export class DesktopNetplayLobbyRomRelayController {
     this.endTransfers((sha256) => sha256 !== wantedSha256);
     if (message.type === "romTransferUploadGranted") void this.upload(message.grant);
     if (message.type === "romTransferDownloadReady") void this.download(message.grant);
-    if (message.type === "error" && message.code === "staleLobbyEpoch") {
-      for (const request of this.requests.values()) request.isOpen = false;
-    }
+    const isStale = message.type === "error" && message.code === "staleLobbyEpoch";
+    // While the host was away its grants were lost.
+    if (isStale || message.type === "lobbyJoined") this.forgetOpenRequests();
   }
 
   /** The host's part; of everybody else this asks nothing. */
@@ -57,16 +57,31 @@ export class DesktopNetplayLobbyRomRelayController {
     const self = lobby?.players.find(({ playerIndex }) => playerIndex === assignedPlayerIndex);
     const selected = lobby?.selectedGame;
     if (!selected || self?.role !== "host" || selected.game.isLendable === false) return;
+    const { contentSha256: sha256 } = selected.game;
+    if (!sha256) return;
+    // Whoever takes a free place is somebody else.
+    for (const { occupied, playerIndex } of lobby.players) {
+      if (!occupied) this.requests.delete(createRequestKey(sha256, playerIndex));
+    }
     for (const readiness of lobby.gameReadiness ?? []) {
-      if (readiness.proposalId === selected.proposalId) this.requestTransfer(lobby, readiness);
+      if (readiness.proposalId === selected.proposalId) {
+        this.requestTransfer(lobby, readiness, sha256);
+      }
     }
   }
 
-  private requestTransfer(lobby: NetplayLobby, readiness: NetplayLobbyGameReadiness): void {
-    const { playerIndex, proposalId } = readiness;
-    const key = `${proposalId}:${playerIndex}`;
+  private requestTransfer(
+    lobby: NetplayLobby,
+    readiness: NetplayLobbyGameReadiness,
+    sha256: string,
+  ): void {
+    if (this.uploads.has(sha256)) return;
+    const { playerIndex, proposalId, status } = readiness;
+    const key = createRequestKey(sha256, playerIndex);
     const request = this.requests.get(key) ?? { count: 0, isOpen: false };
-    if (readiness.status !== "missingRom") request.isOpen = false;
+    // Who isn't there gets no grant.
+    const isThere = lobby.players.some((it) => it.playerIndex === playerIndex && it.connected);
+    if (status !== "missingRom" || !isThere) request.isOpen = false;
     if (request.isOpen || request.count >= mostRequests) return;
     if (!shouldRequestDesktopNetplayLobbyRomRelay(lobby, readiness)) return;
     try {
@@ -77,17 +92,16 @@ export class DesktopNetplayLobbyRomRelayController {
     }
   }
 
+  private forgetOpenRequests(): void {
+    for (const request of this.requests.values()) request.isOpen = false;
+  }
+
   private async upload(grant: NetplayLobbyRomTransferGrant): Promise<void> {
-    const selected = this.findSelection();
-    if (selected?.proposalId !== grant.proposalId) return;
-    const move = (transfer: RomTransfer) =>
-      this.service.uploadRom({ ...transfer, game: selected.game });
-    await this.transfer(this.uploads, grant, move, () => {
-      for (const [key, request] of this.requests) {
-        if (key.startsWith(`${grant.proposalId}:`)) request.isOpen = false;
-      }
-      this.requestTransfersForMissingPlayers();
-    });
+    const game = this.findSelection()?.game;
+    if (game?.contentSha256 !== grant.sha256) return;
+    const move = (transfer: RomTransfer) => this.service.uploadRom({ ...transfer, game });
+    await this.transfer(this.uploads, grant, move, () => this.forgetOpenRequests());
+    this.requestTransfersForMissingPlayers();
   }
 
   private async download(grant: NetplayLobbyRomTransferGrant): Promise<void> {
@@ -143,6 +157,10 @@ export class DesktopNetplayLobbyRomRelayController {
   private findSelection(): NetplayLobbySelectedGame | null {
     return this.lobby.getLobbyState().lobby?.selectedGame ?? null;
   }
+}
+
+function createRequestKey(sha256: string, receiverPlayerIndex: number): string {
+  return `${sha256}:${receiverPlayerIndex}`;
 }
 
 const failedProgress = {

@@ -111,6 +111,20 @@ it("a ROM arrives although the line breaks halfway", async () => {
   await guest.see((snapshot) => snapshot.selectedTemporaryRomFilePath);
 });
 
+it("a guest who was away when the ROM was offered gets it all the same", async () => {
+  const { guest, host, inviteCode } = await startHostAndGuest();
+  await guest.coordinator.joinLobby({ inviteCode });
+  host.line.conditions = { bytesPerSecond: 2_000_000 };
+  await host.coordinator.selectLibraryGame({ libraryGameId: "game" });
+  await host.see(({ transferProgress }) => transferProgress?.phase === "uploading");
+  guest.line.cut("error", 2_000);
+  await host.see(({ transferProgress }) => transferProgress?.phase === "complete");
+  expect(guest.coordinator.getSnapshot().phase).toBe("reconnecting");
+  await expect
+    .poll(() => guest.coordinator.getSnapshot().selectedTemporaryRomFilePath, { timeout: 15_000 })
+    .toBeTruthy();
+});
+
 it("a player who is cut off finds back, and the host's leave ends it for all", async () => {
   const { guest, host, inviteCode } = await startHostAndGuest();
   const lists: string[][] = [];
@@ -124,7 +138,11 @@ it("a player who is cut off finds back, and the host's leave ends it for all", a
   await host.see(({ lobby, phase }) => phase === "connected" && lobby?.players[1]?.connected);
   host.coordinator.leaveLobby({});
   await guest.see(({ phase }) => phase === "closed");
-  expect(guest.coordinator.getSnapshot().errorMessage).toBe("Lobby closed.");
+  const { errorMessage, lobby } = guest.coordinator.getSnapshot();
+  expect({ errorMessage, status: lobby?.status }).toEqual({
+    errorMessage: "Lobby closed.",
+    status: "closed",
+  });
   await expect.poll(() => lists.at(-1)).toEqual([]);
   guest.directory.stop();
 });

@@ -17,9 +17,16 @@ export function followLobby(application: Application): () => void {
     else toasts.dismissToastByKey(lobbyTransferToastKey);
   };
   const announceEnd = () => {
-    const { errorMessage, lobby: record } = lobby.store.getState().snapshot;
-    if (!errorMessage || record?.status !== "closed") return;
+    const { errorMessage } = lobby.store.getState().snapshot;
+    // Who leaves knows why.
+    if (!errorMessage) return;
     toasts.showToast({ message: errorMessage, title: "Lobby closed", tone: "default" });
+  };
+
+  const announceProblem = () => {
+    const { connected, errorMessage } = lobby.store.getState().snapshot;
+    if (!connected || !errorMessage) return;
+    toasts.showToast({ message: errorMessage, title: "Lobby problem", tone: "danger" });
   };
 
   const reportedAt = new Map<string, number>();
@@ -48,6 +55,7 @@ export function followLobby(application: Application): () => void {
       if (snapshot === before.snapshot) return;
       if (isOutside) lobbyUi.resetTransientState();
       if (snapshot.transferProgress !== before.snapshot.transferProgress) announceTransfer();
+      if (snapshot.errorMessage !== before.snapshot.errorMessage) announceProblem();
       if (snapshot.phase === "closed" && before.snapshot.phase !== "closed") announceEnd();
       reportActivity();
     }),
