@@ -1,4 +1,5 @@
 import { readLines } from "@retrovane/node-kit/read-lines";
+import { isEnvironmentFlagOn } from "@retrovane/shared/environment";
 import { automaticSink } from "./audio/speaker.ts";
 import { endWithHost } from "./end-with-host.ts";
 import { CommandDispatcher } from "./protocol/command-dispatcher.ts";
@@ -15,6 +16,7 @@ const runner = new Runner(
   {
     audioSink: process.env.RETROVANE_AUDIO_SINK || automaticSink,
     coreFolderPath: process.env.RETROVANE_CORE_BUNDLE_DIR ?? "",
+    reportsSound: isEnvironmentFlagOn(process.env.RETROVANE_RUNNER_DEBUG_LOGS),
   },
   frames,
   sendMessage,

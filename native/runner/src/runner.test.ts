@@ -499,6 +499,7 @@ test("plays the sound on the chosen device, or else where the system wants it", 
   runner = new RunnerProcess(program, {
     PATH: `${tools}:${process.env.PATH}`,
     RETROVANE_AUDIO_SINK: "autoaudiosink",
+    RETROVANE_RUNNER_DEBUG_LOGS: "1",
   });
   const launch = await gameBoy();
   launch.clipRecordingSettings.gstreamerRuntime = null;
@@ -517,6 +518,9 @@ test("plays the sound on the chosen device, or else where the system wants it", 
     await runner.send("setAudioSettings", { audioSettings: choose(label), sessionId });
     await expect.poll(listSinks).toEqual(sinks);
   }
+  const readSourceFrames = () =>
+    Number(/Desktop audio metrics:.* sourceFrames=(\d+)/.exec(runner.errorOutput)?.[1]);
+  await expect.poll(readSourceFrames, { timeout: 5000 }).toBeGreaterThan(20_000);
 });
 
 test("mutes and unmutes the running game by its settings", async () => {

@@ -5,6 +5,7 @@ import {
   type RunnerLoadRomPayload,
   runnerProtocolVersion,
 } from "@retrovane/shared/emulation";
+import { SoundReport } from "./audio/sound-report.ts";
 import { Speaker } from "./audio/speaker.ts";
 import { findCoreFile, listPlayablePlatformIds } from "./core/core-files.ts";
 import { requireFirmware } from "./core/firmware.ts";
@@ -25,6 +26,8 @@ import { encodePng } from "./video/png.ts";
 export interface RunnerSettings {
   audioSink: string;
   coreFolderPath: string;
+  /** For whoever looks for the cause of bad sound. */
+  reportsSound: boolean;
 }
 
 /** Plays one game at a time, as the host's commands say. */
@@ -188,7 +191,8 @@ export class Runner {
     await requireFirmware(core.name, systemDirectoryPath);
     await this.close();
     const runtime = launch.clipRecordingSettings.gstreamerRuntime ?? systemGStreamer;
-    const speaker = new Speaker(runtime, this.#settings.audioSink);
+    const { audioSink, reportsSound } = this.#settings;
+    const speaker = new Speaker(runtime, audioSink, reportsSound ? new SoundReport() : null);
     await speaker.applySettings(launch.audioSettings);
     const game = await OpenedGame.open(core, note, launch, ({ message }) =>
       this.#send("error", { code: "SAVE_DATA_NOT_WRITTEN", message }),

@@ -2,6 +2,7 @@ import type { ChildProcessWithoutNullStreams } from "node:child_process";
 import type { GStreamerRuntimeDescriptor, RunnerLoadRomPayload } from "@retrovane/shared/emulation";
 import { startPipeline } from "../gstreamer/pipeline.ts";
 import { findOutputDevice } from "./output-devices.ts";
+import type { SoundReport } from "./sound-report.ts";
 
 export const automaticSink = "autoaudiosink";
 /** By default these hold back a fifth of a second. */
@@ -15,15 +16,17 @@ export class Speaker {
   muted = false;
   readonly #runtime: GStreamerRuntimeDescriptor;
   readonly #sink: string;
+  readonly #report: SoundReport | null;
   #volume = 1;
   #deviceLabel: string | null = null;
   #device: string | null = null;
   #pipeline: ChildProcessWithoutNullStreams | null = null;
   #sampleRate = 0;
 
-  constructor(runtime: GStreamerRuntimeDescriptor, sink: string) {
+  constructor(runtime: GStreamerRuntimeDescriptor, sink: string, report: SoundReport | null) {
     this.#runtime = runtime;
     this.#sink = sink;
+    this.#report = report;
   }
 
   async applySettings(settings: RunnerLoadRomPayload["audioSettings"]): Promise<void> {
@@ -59,7 +62,13 @@ export class Speaker {
     const input = this.#pipeline?.stdin;
     if (!input?.writable || this.muted || samples.length === 0) return;
     const longestBacklog = (this.#sampleRate * bytesPerSample * longestBacklogMs) / 1000;
-    if (input.writableLength < longestBacklog) input.write(this.#atVolume(samples));
+    const isDropped = input.writableLength >= longestBacklog;
+    if (!isDropped) input.write(this.#atVolume(samples));
+    const backlog = {
+      bufferedFrames: input.writableLength / bytesPerSample,
+      capacityFrames: longestBacklog / bytesPerSample,
+    };
+    this.#report?.add(samples.length / bytesPerSample, isDropped, backlog, this.#sampleRate);
   }
 
   stop(): void {
