@@ -1,5 +1,9 @@
 import { randomUUID } from "node:crypto";
-import { desktopLobbyCapabilities, type NetplayLobbyServerMessage } from "@retrovane/netplay-sdk";
+import {
+  desktopLobbyCapabilities,
+  lobbyLeavingReasons,
+  type NetplayLobbyServerMessage,
+} from "@retrovane/netplay-sdk";
 import type {
   LobbyGameCandidate,
   NetplayLobby,
@@ -17,8 +21,6 @@ import { LobbyPlace, type LobbyPlayer } from "./lobby-place.ts";
 import type { PlayerSocket } from "./player-socket.ts";
 import type { RelaySwitches } from "./relay-switches.ts";
 
-/** Reasons with which a player's program closes its socket for good. */
-const leavingReasons = ["lobby-left", "new-lobby-session", "lobby-start-failed"];
 /** Three pings. */
 const longestSilenceMs = 60_000;
 
@@ -124,7 +126,7 @@ export class Lobby {
     if (place.socket !== socket) return;
     place.socket = null;
     place.lastSeenAt = performance.now();
-    if (leavingReasons.includes(reason)) this.#leave(place);
+    if (lobbyLeavingReasons.some((it) => it === reason)) this.#leave(place);
     else this.#announce();
   }
 
@@ -264,7 +266,8 @@ export class Lobby {
 
   #close(reason: string): void {
     this.#eventSeq += 1;
-    const message = { ...this.#event, reason, type: "lobbyClosed" } as const;
+    const lobby = { ...this.view, status: "closed" };
+    const message = { ...this.#event, lobby, reason, type: "lobbyClosed" } as const;
     for (const place of this.places) {
       this.#send(place, message);
       place.leave();

@@ -10,6 +10,7 @@ import type { NetplayFrameClockView, NetplayRoomPause } from "@retrovane/shared/
 import type { RoomClientMessage } from "./client-messages.ts";
 import { type Fingerprint, findIncompatibility } from "./compatibility.ts";
 import { FrameGate } from "./frame-gate.ts";
+import type { RelaySwitches } from "./relay-switches.ts";
 import type { RoomPlace } from "./room-place.ts";
 import { SessionPause } from "./session-pause.ts";
 import type { StateTransfer } from "./state-transfer.ts";
@@ -52,6 +53,7 @@ export class PlaySession {
     nextReleaseFrame: number,
     private readonly room: SessionRoom,
     private readonly transfer: StateTransfer,
+    private readonly switches: RelaySwitches,
   ) {
     this.#frames = new FrameGate(room.places.length, nextReleaseFrame);
   }
@@ -218,10 +220,16 @@ export class PlaySession {
     if (frames.length === 0) return;
     const isWhole = bytes !== undefined && frames.length === batch.frames.length;
     const content = isWhole ? bytes : NetplayInputBatchCodec.encode({ ...batch, frames });
-    for (const place of this.room.places) if (place !== from) place.input?.send(content);
+    for (const place of this.room.places) {
+      if (place !== from) this.#sendInput(place, "inputFrame", content);
+    }
     if (this.nextReleaseFrame === released) return;
     const frame = this.nextReleaseFrame - 1;
     const serverFrame = encodeServerFrame({ ...this.epochs, canonicalFrame: frame, frame });
-    for (const place of this.room.places) place.input?.send(serverFrame);
+    for (const place of this.room.places) this.#sendInput(place, "serverFrame", serverFrame);
+  }
+
+  #sendInput({ index, input }: RoomPlace, type: string, content: Uint8Array): void {
+    input?.send(content, this.switches.holdBack(type, index));
   }
 }

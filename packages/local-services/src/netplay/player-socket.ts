@@ -7,25 +7,25 @@ type Content = string | Uint8Array;
 export class PlayerSocket {
   readonly roundTrips = new RoundTrips();
   /** Pieces of a state; each leaves once the one before it has, and all else goes between them. */
-  #pieces: string[] = [];
+  #pieces: { holdBackMs: number; text: string }[] = [];
   #isSendingPiece = false;
-  readonly #heldBack: { content: Content; dueAt: number }[] = [];
+  readonly #heldBack: { content: Content; dueAt: number; whenSent?: () => void }[] = [];
 
   constructor(private readonly socket: WebSocket) {
     socket.on("pong", (sentAt) => this.roundTrips.add(performance.now() - Number(sentAt)));
   }
 
-  send(content: Content, holdBackMs = 0): void {
+  send(content: Content, holdBackMs = 0, whenSent?: () => void): void {
     if (holdBackMs === 0 && this.#heldBack.length === 0) {
-      this.socket.send(content);
+      this.socket.send(content, whenSent);
       return;
     }
-    this.#heldBack.push({ content, dueAt: performance.now() + holdBackMs });
+    this.#heldBack.push({ content, dueAt: performance.now() + holdBackMs, whenSent });
     if (this.#heldBack.length === 1) this.#sendHeldBack();
   }
 
-  sendPiece(text: string): void {
-    this.#pieces.push(text);
+  sendPiece(text: string, holdBackMs: number): void {
+    this.#pieces.push({ holdBackMs, text });
     if (!this.#isSendingPiece) this.#sendNextPiece();
   }
 
@@ -54,7 +54,7 @@ export class PlayerSocket {
   #sendNextPiece(): void {
     const piece = this.#pieces.shift();
     this.#isSendingPiece = piece !== undefined;
-    if (piece !== undefined) this.socket.send(piece, () => this.#sendNextPiece());
+    if (piece) this.send(piece.text, piece.holdBackMs, () => this.#sendNextPiece());
   }
 
   #sendHeldBack(): void {
@@ -62,7 +62,7 @@ export class PlayerSocket {
     if (!first) return;
     setTimeout(() => {
       this.#heldBack.shift();
-      this.socket.send(first.content);
+      this.socket.send(first.content, first.whenSent);
       this.#sendHeldBack();
     }, first.dueAt - performance.now());
   }

@@ -160,8 +160,14 @@ test("a player who leaves is gone at once, and who only reconnects is not", asyn
   const next = createPlayer("guest");
   await next.connect();
   await expectEqualPlay([host, next]);
+  host.close("reconnecting");
+  await expect.poll(() => next.heard).toContain("recoveryStarted");
   next.close("leave-room");
-  await expect.poll(() => host.heard).toContain("playerExited");
+  const comeBack = async () => {
+    await host.connect();
+    return host.heard.at(-1);
+  };
+  await expect.poll(comeBack).toBe("Player 2 left netplay.");
 });
 
 test("lets no third player in, and no two who would drift apart", async () => {

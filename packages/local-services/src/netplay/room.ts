@@ -1,5 +1,9 @@
 import { randomUUID } from "node:crypto";
-import type { NetplayInputBatch, NetplayServerMessage } from "@retrovane/netplay-sdk";
+import {
+  type NetplayInputBatch,
+  type NetplayServerMessage,
+  roomReplacingReasons,
+} from "@retrovane/netplay-sdk";
 import type {
   NetplayRoom,
   NetplayRoomStatus,
@@ -14,9 +18,6 @@ import type { RelaySwitches } from "./relay-switches.ts";
 import { RoomPlace, type RoomPlayer } from "./room-place.ts";
 import { chooseInputDelay } from "./round-trips.ts";
 import { StateTransfer } from "./state-transfer.ts";
-
-/** Reasons with which a player's program replaces its own socket, and stays. */
-const stayingReasons = ["reconnecting", "stale-connect"];
 
 const roomEpoch = 1;
 
@@ -35,6 +36,8 @@ export class Room implements SessionRoom {
   #session: PlaySession;
   /** Players wait for each other: at first, or after a line broke. */
   #waitsFor: "guest" | "return" | null = "guest";
+  /** What a player who was away when the room ended hears on coming back. */
+  #farewell: string | null = null;
 
   constructor(
     readonly inviteCode: string,
@@ -80,8 +83,10 @@ export class Room implements SessionRoom {
   /** The place that a player may take, or why there is none. */
   findPlace({ player, resumeToken, role }: RoomJoin): RoomPlace | string {
     if (resumeToken !== null) {
-      return findByToken(this.places, resumeToken) ?? "Your place in this room has been given up.";
+      const kept = findByToken(this.places, resumeToken);
+      return kept ? (this.#farewell ?? kept) : "Your place in this room has been given up.";
     }
+    if (this.#farewell) return this.#farewell;
     const place = this.places.find((candidate) => candidate.role === role);
     const isFree = place?.player === null && place.role === "guest";
     const isOwn = place?.player?.installationId === player.installationId;
@@ -106,6 +111,7 @@ export class Room implements SessionRoom {
   enterInput(place: RoomPlace, input: PlayerSocket): void {
     place.input?.close("replaced");
     place.input = input;
+    input.measure();
     // What was sent through the one before may be lost.
     if (!this.#waitsFor) this.#waitForReturn(place);
     if (!this.places.every(({ isHere }) => isHere)) return;
@@ -138,7 +144,7 @@ export class Room implements SessionRoom {
 
   controlClosed(place: RoomPlace, control: PlayerSocket, code: number, reason: string): void {
     if (place.control !== control) return;
-    if (code === 1000 && !stayingReasons.includes(reason)) this.leave(place);
+    if (code === 1000 && !roomReplacingReasons.some((it) => it === reason)) this.leave(place);
     else this.#lose(place);
   }
 
@@ -149,6 +155,7 @@ export class Room implements SessionRoom {
   leave(place: RoomPlace): void {
     if (!place.player) return;
     place.leave();
+    this.#farewell ??= `Player ${place.index + 1} left netplay.`;
     this.#waitsFor = "guest";
     this.#beginSession();
     this.announce({ playerIndex: place.index, type: "playerExited" });
@@ -213,9 +220,8 @@ export class Room implements SessionRoom {
 
   #createSession(sessionEpoch: number, nextReleaseFrame: number): PlaySession {
     const epochs = { roomEpoch, sessionEpoch };
-    const { stateDamage } = this.switches;
-    const transfer = new StateTransfer(epochs, this.places, this.fileRelay, stateDamage);
-    return new PlaySession(epochs, nextReleaseFrame, this, transfer);
+    const transfer = new StateTransfer(epochs, this.places, this.fileRelay, this.switches);
+    return new PlaySession(epochs, nextReleaseFrame, this, transfer, this.switches);
   }
 
   #announceTo(places: readonly RoomPlace[], message: Announcement): void {

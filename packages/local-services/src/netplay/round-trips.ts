@@ -1,9 +1,8 @@
+import { inputBatchDelayMs } from "@retrovane/netplay-sdk";
 import type { NetplaySessionDescriptor } from "@retrovane/shared/netplay";
 
 const newestCount = 20;
 const frameMs = 1000 / 60;
-/** A player's input waits so long for the next one before it is sent. */
-const batchDelayMs = 8;
 
 /** How long a player's line takes there and back. */
 export class RoundTrips {
@@ -24,7 +23,7 @@ export class RoundTrips {
 export function chooseInputDelay(
   lines: readonly RoundTrips[],
 ): NetplaySessionDescriptor["controller"] {
-  const oneWayMs = lines.reduce((sum, { typicalMs }) => sum + typicalMs / 2, batchDelayMs);
+  const oneWayMs = lines.reduce((sum, { typicalMs }) => sum + typicalMs / 2, inputBatchDelayMs);
   const inputDelayFrames = Math.ceil(oneWayMs / frameMs) + 1;
   return { inputDelayFrames: Math.min(8, Math.max(3, inputDelayFrames)) };
 }

@@ -6,8 +6,8 @@ import type {
 } from "@retrovane/netplay-sdk";
 import type { RoomClientMessage } from "./client-messages.ts";
 import type { FileRelay, Transfer } from "./file-relay.ts";
+import type { RelaySwitches } from "./relay-switches.ts";
 import type { RoomPlace } from "./room-place.ts";
-import type { StateDamage } from "./state-damage.ts";
 
 /** Brings the host's state to the other players, through the room or through the file relay. */
 export class StateTransfer {
@@ -17,16 +17,17 @@ export class StateTransfer {
     private readonly epochs: NetplayEpochs,
     private readonly places: readonly RoomPlace[],
     private readonly fileRelay: FileRelay,
-    private readonly damage: StateDamage,
+    private readonly switches: RelaySwitches,
   ) {}
 
   handle(message: RoomClientMessage): void {
+    const { stateDamage } = this.switches;
     switch (message.type) {
       case "snapshotChunk":
-        this.#sendToGuests({ ...message, chunk: this.damage.changeChunk(message.chunk) });
+        this.#sendToGuests({ ...message, chunk: stateDamage.changeChunk(message.chunk) });
         return;
       case "snapshotComplete":
-        this.#sendToGuests({ ...message, manifest: this.damage.changeManifest(message.manifest) });
+        this.#sendToGuests({ ...message, manifest: stateDamage.changeManifest(message.manifest) });
         return;
       case "snapshotFileRelayRequested": {
         const { manifest } = message;
@@ -51,10 +52,15 @@ export class StateTransfer {
 
   #sendToGuests(message: NetplayServerMessage): void {
     const text = JSON.stringify(message);
-    for (const { control, role } of this.places) if (role === "guest") control?.sendPiece(text);
+    for (const { control, index, role } of this.places) {
+      if (role === "guest") control?.sendPiece(text, this.switches.holdBack(message.type, index));
+    }
   }
 
-  #sendGrant({ control, player }: RoomPlace, role: NetplaySnapshotFileRelayGrant["role"]): void {
+  #sendGrant(
+    { control, index, player }: RoomPlace,
+    role: NetplaySnapshotFileRelayGrant["role"],
+  ): void {
     if (!this.#relayed || !player) return;
     const { manifest, transfer } = this.#relayed;
     const {
@@ -64,6 +70,9 @@ export class StateTransfer {
     } = transfer.grant(role, player.origin);
     const type =
       role === "upload" ? "snapshotFileRelayUploadGranted" : "snapshotFileRelayDownloadReady";
-    control?.send(JSON.stringify({ ...this.epochs, grant: { ...grant, manifest }, type }));
+    control?.send(
+      JSON.stringify({ ...this.epochs, grant: { ...grant, manifest }, type }),
+      this.switches.holdBack(type, index),
+    );
   }
 }
