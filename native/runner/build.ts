@@ -45,7 +45,9 @@ export async function compileNativeParts(outputFolder: string): Promise<void> {
       await promisify(execFile)(compiler, ["-shared", "-fPIC", "-O2", "-o", target, source]);
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code !== "ENOENT") throw error;
-      console.log("No C compiler found: some consoles will need more of the processor.");
+      console.log(
+        "No C compiler found: some consoles will need more of the processor, and games with a clock of their own may drift apart when they are played together.",
+      );
       return;
     }
   }

@@ -17,7 +17,10 @@ export interface NetplayFrameClockSnapshot {
   stalled: boolean;
 }
 
-/** How far relay, this player and the other one have come; nothing but a reset goes back. */
+/**
+ * How far relay, this player and the other one have come, for reports; nothing but a reset goes
+ * back. The runner sets the game's pace by itself.
+ */
 export class FrameClockTracker {
   #canonicalFrame = 0;
   #serverFrame = 0;

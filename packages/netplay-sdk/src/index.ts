@@ -1,3 +1,4 @@
+export * from "./close-reasons.ts";
 export * from "./frame-clock-tracker.ts";
 export * from "./heartbeat-tracker.ts";
 export * from "./input-channel.ts";

@@ -3,6 +3,9 @@ import type { NetplayInputFrame } from "./room-messages.ts";
 
 type BatchContext = Omit<NetplayInputBatch, "frames">;
 
+/** How long a player's input waits for the next one. */
+export const inputBatchDelayMs = 8;
+
 interface BatcherOptions {
   flush: (batch: NetplayInputBatch) => void;
   /** Counted from the first frame of a batch. */
@@ -19,7 +22,7 @@ export class NetplayInputFrameBatcher {
   #frames: NetplayInputFrame[] = [];
   #timer: ReturnType<typeof setTimeout> | undefined;
 
-  constructor({ flush, maxDelayMs = 8, maxFrames = 2 }: BatcherOptions) {
+  constructor({ flush, maxDelayMs = inputBatchDelayMs, maxFrames = 2 }: BatcherOptions) {
     this.#flush = flush;
     this.#maxDelayMs = maxDelayMs;
     this.#maxFrames = Math.min(maxFrames, maxInputBatchFrames);

@@ -105,7 +105,6 @@ export class RoomStateMachine {
         this.pause.clear(message.sequence);
         return this.#updateRoom(message.room);
       case "heartbeatAck":
-        this.heartbeat.markAck(message, Date.now());
         return this.#updateEpochs(message);
       case "voiceTokenRefreshed":
         this.voice.applyMessage(message);

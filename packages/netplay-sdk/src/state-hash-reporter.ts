@@ -1,7 +1,8 @@
+import { framesBetweenStateHashes } from "@retrovane/shared/netplay";
 import type { NetplayClientMessage, NetplayEpochs } from "./room-messages.ts";
 import { isSha256 } from "./sha256.ts";
 
-export const defaultStateHashReporterPolicy = { reportEveryFrames: 600 };
+export const defaultStateHashReporterPolicy = { reportEveryFrames: framesBetweenStateHashes };
 
 /** Decides which of the runner's state hashes the relay gets. */
 export class StateHashReporter {

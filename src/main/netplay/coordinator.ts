@@ -180,6 +180,7 @@ export class DesktopNetplayCoordinator {
     const room = this.enterRoom({
       coreId,
       inviteCode,
+      isGameLent: false,
       launchSource: request.launchSource ?? "direct",
       libraryGame,
       relayBaseUrl,
@@ -218,6 +219,7 @@ export class DesktopNetplayCoordinator {
     const room = this.enterRoom({
       coreId,
       inviteCode,
+      isGameLent: Boolean(request.temporaryRomFilePath?.trim()),
       launchSource: request.launchSource ?? "direct",
       libraryGame,
       relayBaseUrl,

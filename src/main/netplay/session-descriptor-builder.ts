@@ -15,6 +15,7 @@ import { type DesktopNetplayFileHasher, stableStringify } from "./file-hasher.ts
 import { findGameContent, hashGameContent } from "./game-content.ts";
 import type { DesktopNetplaySystemDataHasher } from "./system-data-hasher.ts";
 
+/** To be raised when two builds would play differently: only equal ones play together. */
 const netplayBuild = "retrovane-netplay-v4";
 
 interface PlayedGame {
@@ -45,7 +46,7 @@ export class DesktopNetplayDescriptorBuilder {
       platformId: systemId,
     });
     return {
-      controller: { inputDelayFrames: 3 },
+      controller: { inputDelayFrames: 3 }, // the relay chooses what fits the lines
       core: {
         coreId,
         coreName: coreId,

@@ -1,10 +1,10 @@
 import { createHash } from "node:crypto";
 import {
+  framesBetweenStateHashes,
   type NetplayCoreIdentity,
   resolveDesktopNetplayControllerRuntimePolicy,
 } from "@retrovane/shared/netplay";
 
-const framesBetweenHashes = 600;
 const mostStates = 2;
 
 /** The players compare hashes of these states, and go on from the last one if they differ. */
@@ -19,7 +19,9 @@ export class HashedStates {
 
   isDue(frame: number): boolean {
     return (
-      frame >= this.#firstFrame && frame % framesBetweenHashes === 0 && !this.#states.has(frame)
+      frame >= this.#firstFrame &&
+      frame % framesBetweenStateHashes === 0 &&
+      !this.#states.has(frame)
     );
   }
 

@@ -191,3 +191,22 @@ test("a core sees the same time at the same frame, wherever and whenever it is p
   expect(Math.abs(seconds - Date.now() / 1000)).toBeLessThan(60);
   expect(hour).toBe((Math.floor(seconds / 3600) + 9) % 24);
 });
+
+test("a state that only one player saves changes nothing for either", async () => {
+  const [first, second] = await start(snes, 0);
+  for (const { runner, sessionId } of shared.players) {
+    await runner.send("setPlaybackSpeed", { playbackSpeedRatio: 4, sessionId });
+  }
+  await shared.resume();
+  for (let index = 0; index < 20; index++) {
+    await first.saveState(path.join(folder, "own.ss"));
+    await delay(index * 5);
+  }
+  expect(await shared.pause(700)).toEqual([700, 700]);
+  const readHashes = ({ runner }: typeof first) =>
+    runner.messages.flatMap(({ name, payload }) =>
+      name === "netplayStateHash" ? [payload.sha256] : [],
+    );
+  expect(readHashes(first)).toHaveLength(2);
+  expect(readHashes(first)).toEqual(readHashes(second));
+});

@@ -9,6 +9,9 @@ export interface NetplayCoreIdentity {
 /** How a core writes its save states; players exchange states only in the same format. */
 export type NetplayStateFormat = string;
 
+/** Players compare their states so often, where the core's policy has hashes. */
+export const framesBetweenStateHashes = 600;
+
 export interface DesktopNetplayControllerRuntimePolicy extends Readonly<NetplayCoreIdentity> {
   /** The largest save state that is sent, received or loaded. */
   readonly maxSnapshotBytes: number;

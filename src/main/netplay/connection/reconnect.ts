@@ -1,5 +1,6 @@
 import { setTimeout as delay } from "node:timers/promises";
 
+/** Each try opens its sockets patiently, so all of them take longer than their delays. */
 const reconnectDelaysMs = [0, 1_000, 2_000, 5_000, 5_000, 10_000];
 
 interface Reconnect {

@@ -12,11 +12,13 @@ import {
   type NetplayRoomJoinedMessage,
   type NetplayServerMessage,
   NetplayWebSocketEndpoint,
+  type RoomReplacingReason,
 } from "@retrovane/netplay-sdk";
 import type { ServiceSocket, SignedSocketRequest } from "../../backend/service-socket.ts";
 import type { DesktopRequestSigner } from "../../security/request-signer.ts";
 import { openRelaySocket } from "../open-relay-socket.ts";
 import { DesktopNetplayAuthHeadersProvider } from "../relay-http-client.ts";
+import type { DesktopNetplaySocketCloseReason } from "../room/end-session-policy.ts";
 import { createSteps } from "../steps.ts";
 import { readServerMessage } from "./server-messages.ts";
 
@@ -117,7 +119,7 @@ export class DesktopNetplayWebSocketConnection {
     this.inputBatcher.enqueue({ ...epochs, playerIndex: input.playerIndex }, input);
   }
 
-  close(reason: string): void {
+  close(reason: DesktopNetplaySocketCloseReason | RoomReplacingReason): void {
     this.stop(new Error(reason));
     this.controlSocket?.close(reason);
     this.inputSocket?.close(reason);
@@ -208,7 +210,7 @@ export class DesktopNetplayWebSocketConnection {
       signer: this.signer,
     });
     if (this.signal.aborted) {
-      socket.close("stale-connect");
+      socket.close("stale-connect" satisfies RoomReplacingReason);
       throw this.signal.reason;
     }
     socket.listen({

@@ -4,6 +4,8 @@ import * as v from "valibot";
 
 const count = v.pipe(v.number(), v.safeInteger(), v.minValue(0));
 const nullableCount = v.nullish(count);
+/** Two years of play; where numbers end, a game that counts on would never stop. */
+const frameNumber = v.pipe(count, v.maxValue(2 ** 32));
 
 const pause = v.looseObject({
   holders: v.array(v.looseObject({ playerIndex: count, reason: v.string() })),
@@ -56,7 +58,7 @@ const room = v.looseObject({
 const epochs = { roomEpoch: count, sessionEpoch: count };
 const event = { ...epochs, eventSeq: count };
 const manifest = v.looseObject({
-  repairFrame: count,
+  repairFrame: frameNumber,
   sha256: v.string(),
   snapshotId: v.string(),
   totalBytes: count,
@@ -108,23 +110,23 @@ const schemas: Record<NetplayServerMessage["type"], v.GenericSchema> = {
   }),
   sessionPauseScheduled: v.looseObject({ pause, room }),
   sessionPauseUpdated: v.looseObject({ pause, room }),
-  sessionResumeScheduled: v.looseObject({ resumeAtFrame: count, room, sequence: count }),
+  sessionResumeScheduled: v.looseObject({ resumeAtFrame: frameNumber, room, sequence: count }),
   snapshotChunk: v.looseObject({
     ...epochs,
     chunk: v.looseObject({
       bytes,
       index: v.number(),
-      repairFrame: count,
+      repairFrame: frameNumber,
       snapshotId: v.string(),
     }),
   }),
   snapshotComplete: v.looseObject({ ...epochs, manifest }),
   snapshotFileRelayDownloadReady: v.looseObject({ ...epochs, grant }),
   snapshotFileRelayUploadGranted: v.looseObject({ ...epochs, grant }),
-  startSession: v.looseObject({ room, startFrame: count }),
+  startSession: v.looseObject({ room, startFrame: frameNumber }),
   stateHashMismatch: v.looseObject({
     ...event,
-    mismatch: v.looseObject({ repairFrame: v.optional(count) }),
+    mismatch: v.looseObject({ repairFrame: v.optional(frameNumber) }),
     room,
   }),
   voiceTokenRefreshed: v.looseObject({ ...event, voice: voiceGrant }),

@@ -305,7 +305,7 @@ export class DesktopNetplayRoom implements NetplayConnectionOwner {
 
   /** No later room finds what this one's game has saved by itself. */
   private async keepLastState(): Promise<void> {
-    if (!this.context.hasPlayed) return;
+    if (!this.context.hasPlayed || this.context.isGameLent) return;
     const patience = new AbortController();
     const saving = this.services
       .shouldAutosaveOnExit()

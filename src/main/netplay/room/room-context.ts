@@ -6,6 +6,8 @@ import type { CoreId } from "@retrovane/shared/platform";
 export interface DesktopNetplayRoomContext {
   readonly coreId: CoreId;
   readonly inviteCode: string;
+  /** Lent for this room: nobody can go on with it later. */
+  readonly isGameLent: boolean;
   readonly launchSource: NetplayLaunchSource;
   readonly libraryGame: LibraryGame;
   readonly relayBaseUrl: string;

@@ -113,6 +113,9 @@ export class DesktopNetplaySnapshotSyncController {
     grant: NetplaySnapshotFileRelayGrant,
     connection: DesktopNetplayWebSocketConnection,
   ): Promise<void> {
+    if (grant.role !== "upload") {
+      throw new Error("Netplay snapshot file relay grant is not an upload grant.");
+    }
     const upload = this.pendingFileRelayUpload;
     if (!upload) throw new Error("No pending netplay snapshot relay upload.");
     const { manifest, transferId } = grant;
@@ -154,6 +157,9 @@ export class DesktopNetplaySnapshotSyncController {
     grant: NetplaySnapshotFileRelayGrant,
     connection: DesktopNetplayWebSocketConnection,
   ): Promise<void> {
+    if (grant.role !== "download") {
+      throw new Error("Netplay snapshot file relay grant is not a download grant.");
+    }
     await this.loadGuestState(connection, (sessionId) =>
       this.transfer.downloadSnapshotFile(
         sessionId,
@@ -193,6 +199,9 @@ export class DesktopNetplaySnapshotSyncController {
     { signal, step }: DesktopNetplayWebSocketConnection,
   ): Promise<void> {
     if (this.room.stateMachine.resync.current()) {
+      if (!this.room.game.findActiveSession()) {
+        throw new Error("Cannot load netplay snapshot because the active game changed.");
+      }
       await step(() => this.runner.stopNetplayMode({ sessionId }));
     }
     for (let attempt = 1; ; attempt++) {
