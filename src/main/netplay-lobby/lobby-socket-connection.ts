@@ -4,11 +4,9 @@ import {
   type NetplayLobbyClientMessage,
   type NetplayLobbyReconnectTicket,
   type NetplayLobbyServerMessage,
-  NetplayWebSocketEndpoint,
 } from "@retrovane/netplay-sdk";
 import type { ServiceSocket } from "../backend/service-socket.ts";
 import { openRelaySocket } from "../netplay/open-relay-socket.ts";
-import { DesktopNetplayAuthHeadersProvider } from "../netplay/relay-http-client.ts";
 import type { DesktopRequestSigner } from "../security/request-signer.ts";
 import { readLobbyServerMessage } from "./lobby-message-schema.ts";
 
@@ -47,11 +45,8 @@ export class DesktopNetplayLobbyWebSocketConnection {
   /** Done once the relay has let the player in and `onMessage` has heard of it. */
   async connect(options: DesktopNetplayLobbyConnectOptions): Promise<void> {
     const { relayBaseUrl, ...query } = options;
-    const endpoint = new NetplayWebSocketEndpoint(
-      new DesktopNetplayAuthHeadersProvider(this.signer),
-    );
     const socket = await openRelaySocket({
-      createRequest: () =>
+      createRequest: (endpoint) =>
         endpoint.lobbyJoinRequest({ ...query, capabilities: desktopLobbyCapabilities() }),
       isWanted: () => !this.isClosed,
       relayBaseUrl,

@@ -1,11 +1,7 @@
-import {
-  decodePublicLobbyDirectoryServerMessage,
-  NetplayWebSocketEndpoint,
-} from "@retrovane/netplay-sdk";
+import { decodePublicLobbyDirectoryServerMessage } from "@retrovane/netplay-sdk";
 import type { NetplayPublicLobbySummary } from "@retrovane/shared/netplay";
 import type { ServiceSocket } from "../backend/service-socket.ts";
 import { openRelaySocket } from "../netplay/open-relay-socket.ts";
-import { DesktopNetplayAuthHeadersProvider } from "../netplay/relay-http-client.ts";
 import type { DesktopRequestSigner } from "../security/request-signer.ts";
 
 const reconnectDelaysMs = [1_000, 3_000, 5_000];
@@ -47,12 +43,9 @@ export class DesktopNetplayPublicLobbyDirectoryConnection {
     this.endConnection("public-lobby-directory-reconnecting");
     const { generation } = this;
     const isWanted = () => generation === this.generation;
-    const endpoint = new NetplayWebSocketEndpoint(
-      new DesktopNetplayAuthHeadersProvider(this.signer),
-    );
     try {
       const socket = await openRelaySocket({
-        createRequest: () => endpoint.publicLobbiesRequest(),
+        createRequest: (endpoint) => endpoint.publicLobbiesRequest(),
         isWanted,
         relayBaseUrl,
         signer: this.signer,

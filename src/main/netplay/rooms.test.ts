@@ -511,6 +511,10 @@ it("survives whatever the relay or the other player sends", async () => {
   await scene.coordinator.leaveRoom();
   expect(getPhase()).toBe("idle");
   expect(runner.sessionId).toBeNull();
+  // A game that counted on from the last of all numbers would never stop.
+  for (const [{ startFrame }] of runner.startNetplayMode.mock.calls) {
+    expect(startFrame).toBeLessThan(2 ** 33);
+  }
 });
 
 function createRandom(seed: number): () => number {
@@ -525,7 +529,17 @@ function createRandom(seed: number): () => number {
 function mutate(text: string, random: () => number): string {
   const values = [...text.matchAll(/(?<=:)(?:"[^"]*"|\d+|true|false|null|\[\]|\{\})/g)];
   const { 0: value = "", index = 0 } = values[Math.floor(random() * values.length)] ?? {};
-  const others = ["null", "-1", "1e300", '"../../x"', "[]", "{}", "0.5", ""];
+  const others = [
+    "null",
+    "-1",
+    "1e300",
+    `${Number.MAX_SAFE_INTEGER}`,
+    '"../../x"',
+    "[]",
+    "{}",
+    "0.5",
+    "",
+  ];
   const other = others[Math.floor(random() * others.length)] ?? "";
   return text.slice(0, index) + other + text.slice(index + value.length);
 }

@@ -11,13 +11,12 @@ import {
   type NetplayReconnectTicket,
   type NetplayRoomJoinedMessage,
   type NetplayServerMessage,
-  NetplayWebSocketEndpoint,
+  type NetplayWebSocketEndpoint,
   type RoomReplacingReason,
 } from "@retrovane/netplay-sdk";
 import type { ServiceSocket, SignedSocketRequest } from "../../backend/service-socket.ts";
 import type { DesktopRequestSigner } from "../../security/request-signer.ts";
 import { openRelaySocket } from "../open-relay-socket.ts";
-import { DesktopNetplayAuthHeadersProvider } from "../relay-http-client.ts";
 import type { DesktopNetplaySocketCloseReason } from "../room/end-session-policy.ts";
 import { createSteps } from "../steps.ts";
 import { readServerMessage } from "./server-messages.ts";
@@ -62,7 +61,6 @@ export class DesktopNetplayWebSocketConnection {
   /** For all that a message of this connection sets going. */
   readonly step = createSteps(this.signal);
 
-  private readonly endpoint: NetplayWebSocketEndpoint;
   private readonly inputBatcher = new NetplayInputFrameBatcher({
     flush: (batch) => this.sendInputBatch(batch),
   });
@@ -80,14 +78,12 @@ export class DesktopNetplayWebSocketConnection {
     private readonly join: NetplayRoomJoin,
     private readonly signer: DesktopRequestSigner,
     private readonly owner: NetplayConnectionOwner,
-  ) {
-    this.endpoint = new NetplayWebSocketEndpoint(new DesktopNetplayAuthHeadersProvider(signer));
-  }
+  ) {}
 
   /** Completes when the relay has given out the place and the input socket is open. */
   async connect(): Promise<void> {
     this.controlSocket = await this.open(
-      () => this.endpoint.joinRequest({ ...this.join, supportsStateFileRelay: true }),
+      (endpoint) => endpoint.joinRequest({ ...this.join, supportsStateFileRelay: true }),
       (bytes) => this.receiveControlMessage(bytes),
     );
     const timer = setTimeout(
@@ -170,8 +166,8 @@ export class DesktopNetplayWebSocketConnection {
     this.inputSocket?.close("input-reconnect");
     this.inputBatcher.clear();
     this.inputSocket = await this.open(
-      () =>
-        this.endpoint.inputJoinRequest({
+      (endpoint) =>
+        endpoint.inputJoinRequest({
           inputSocketToken: place.inputSocketToken,
           inviteCode: this.join.inviteCode,
           playerIndex: place.yourPlayerIndex,
@@ -200,7 +196,7 @@ export class DesktopNetplayWebSocketConnection {
   // Both
 
   private async open(
-    createRequest: () => Promise<SignedSocketRequest>,
+    createRequest: (endpoint: NetplayWebSocketEndpoint) => Promise<SignedSocketRequest>,
     receive: (bytes: Buffer, isBinary: boolean) => void,
   ): Promise<ServiceSocket> {
     const socket = await openRelaySocket({

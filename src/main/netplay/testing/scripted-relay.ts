@@ -2,6 +2,7 @@ import {
   type NetplayClientMessage,
   NetplayInputBatchCodec,
   type NetplayServerMessage,
+  NetplayWebSocketEndpoint,
 } from "@retrovane/netplay-sdk";
 import type {
   NetplayRoom,
@@ -71,6 +72,8 @@ class RelaySocket {
   }
 }
 
+const unsignedEndpoint = new NetplayWebSocketEndpoint({ headersFor: async () => ({}) });
+
 /** Says what the test says, and keeps what it hears. */
 export class ScriptedRelay {
   readonly received: NetplayClientMessage[] = [];
@@ -89,7 +92,7 @@ export class ScriptedRelay {
   }
 
   open: typeof openRelaySocket = async ({ createRequest }) => {
-    const { pathAndQuery } = await createRequest();
+    const { pathAndQuery } = await createRequest(unsignedEndpoint);
     if (this.refusal !== null) throw new Error(this.refusal);
     const socket = new RelaySocket(pathAndQuery, (data) => this.receive(data));
     this.sockets.push(socket);
