@@ -107,6 +107,7 @@ export class DesktopNetplayLobbyCoordinator {
       applyTransferProgress: (progress) => this.applyTransferProgress(progress),
       getLobbyState,
       handleLendingFailure: (error) => this.readiness.reportAgain(error),
+      handleLendingStart: () => this.readiness.forgetLendingFailure(),
       handleLentRom: (sha256, filePath) => {
         parts.localRomFinder.addLentRom(sha256, filePath);
         this.readiness.reportAgain();

@@ -69,6 +69,11 @@ export class DesktopNetplayLobbyReadinessReporter {
     this.queueReport();
   }
 
+  /** What went wrong before needn't be said while the ROM is on its way. */
+  forgetLendingFailure(): void {
+    if (this.lendingFailure) this.reportAgain();
+  }
+
   /** The library has changed: a game that was missing may be there now. */
   async lookAgain(): Promise<void> {
     const selection = this.findSelection();

@@ -17,6 +17,7 @@ export interface RomRelayLobby {
   applyTransferProgress(progress: NetplayTransferProgress): void;
   getLobbyState(): NetplayLobbyClientState;
   handleLendingFailure(error: Error): void;
+  handleLendingStart(): void;
   handleLentRom(sha256: string, filePath: string): void;
   requestRomTransfer(proposalId: string, receiverPlayerIndex: number): void;
   setErrorMessage(message: string): void;
@@ -109,6 +110,7 @@ export class DesktopNetplayLobbyRomRelayController {
     // Nothing else than the selected game is taken, whatever the other side offers.
     if (!lobby || lobby.selectedGame?.game.contentSha256 !== grant.sha256) return;
     if (this.downloads.has(grant.sha256)) return;
+    this.lobby.handleLendingStart();
     const move = async (transfer: RomTransfer) => {
       const filePath = await this.service.downloadRom({ ...transfer, lobbyId: lobby.lobbyId });
       if (!transfer.signal.aborted) this.lobby.handleLentRom(grant.sha256, filePath);
