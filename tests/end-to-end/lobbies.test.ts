@@ -81,6 +81,13 @@ test("a room that the relay refuses leaves the players in their lobby, and no ga
 
   await pressButton(host.application.page, "Launch");
   await Promise.all([seePresses(host, 2), seePresses(guest, 2)]);
+  guest.line.cut("error", 2000);
+  const explanation = "Connection interrupted. Trying to reconnect.";
+  await see(host, explanation);
+  await host.waitForPhase("playing");
+  await host.application.page.waitForSelector(`::-p-text(${explanation})`, { hidden: true });
+  await pressA(host.application.page);
+  await seePresses(guest, 3);
 });
 
 async function launch(): Promise<void> {

@@ -71,4 +71,5 @@ export { classNames } from "./utils/class-names.ts";
 export { clamp, positiveMax, toPercent } from "./utils/number.ts";
 export { isDialogOpen, isKeyTakenByLayer } from "./utils/open-layers.ts";
 export { returnFocus } from "./utils/return-focus.ts";
+export { selectOnceClicked } from "./utils/select-once-clicked.ts";
 export type * from "./vocabulary.ts";

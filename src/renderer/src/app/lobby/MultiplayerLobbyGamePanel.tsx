@@ -2,7 +2,14 @@ import type { LibraryGame } from "@retrovane/shared/library";
 import { CircleCheck, CircleX, Database, Play, SlidersHorizontal } from "lucide-react";
 import { useMemo } from "react";
 import { useStore } from "zustand";
-import { Badge, Button, PanelHeader, Search, type SearchResult } from "../../ui-kit/index.ts";
+import {
+  Badge,
+  Button,
+  PanelHeader,
+  Search,
+  type SearchResult,
+  selectOnceClicked,
+} from "../../ui-kit/index.ts";
 import textStyles from "../../ui-kit/styles/text.module.css";
 import { LibraryGameCoverArt } from "../library/LibraryGameCoverArt.tsx";
 import {
@@ -99,6 +106,7 @@ function GameSearch({ policy }: Pick<PartProps, "policy">) {
       results={results}
       value={query}
       onChange={(event) => lobbyUi.setGameSearchQuery(event.target.value)}
+      onFocus={({ currentTarget }) => selectOnceClicked(currentTarget)}
       onResultSelect={({ id, title }) => {
         lobbyUi.setGameSearchQuery(String(title));
         lobby.selectLibraryGame(id);

@@ -80,13 +80,15 @@ test("shows a lobby before it is joined", async () => {
   expect(room.contains(document.activeElement)).toBe(true);
 });
 
-test("doesn't join a full lobby", async () => {
+test("doesn't join a full lobby, and asks again whether it still is", async () => {
   previewDesktopNetplayLobby.mockResolvedValue({ inviteCode: "ABCD-EF", lobby: createLobby(2) });
   typeCode("abcdef");
   pressEnter();
   await screen.findByText("Lobby full");
-  pressEnter();
   expect(screen.getByRole<HTMLButtonElement>("button", { name: "Full" }).disabled).toBe(true);
+  previewDesktopNetplayLobby.mockResolvedValue({ inviteCode: "ABCD-EF", lobby: createLobby(1) });
+  pressEnter();
+  await screen.findByText("Lobby found");
   expect(joinDesktopNetplayLobby).not.toHaveBeenCalled();
 });
 

@@ -79,8 +79,8 @@ function JoinLobby() {
   const blockedReason = preview && resolveLobbyPreviewJoinBlockReason(preview);
   const isComplete = isNetplayInviteCodeComplete(inviteCodeInput);
   const submit = () => {
-    if (!preview) lobby.previewLobby();
-    else if (!blockedReason) lobby.joinLobby();
+    if (!preview || blockedReason) lobby.previewLobby();
+    else lobby.joinLobby();
   };
   const Icon = preview ? Users : Search;
   const joinLabel = blockedReason ? "Full" : "Join";

@@ -1,5 +1,6 @@
 import type { ClipboardEvent } from "react";
 import { useLayoutEffect, useRef } from "react";
+import { selectOnceClicked } from "../../ui-kit/index.ts";
 import {
   formatNetplayInviteCodeInput,
   inviteCodeSplitIndex,
@@ -78,9 +79,10 @@ export function NetplayInviteCodeInput({
           const typed = normalizeNetplayInviteCodeCharacters(event.target.value);
           change(formatNetplayInviteCodeInput(typed), typed.length);
         }}
-        onFocus={({ currentTarget }) =>
-          currentTarget.setSelectionRange(characters.length, characters.length)
-        }
+        onFocus={({ currentTarget }) => {
+          if (isNetplayInviteCodeComplete(value)) selectOnceClicked(currentTarget);
+          else currentTarget.setSelectionRange(characters.length, characters.length);
+        }}
         onKeyDown={(event) => {
           if (event.key !== "Enter" || !isNetplayInviteCodeComplete(value)) return;
           event.preventDefault();

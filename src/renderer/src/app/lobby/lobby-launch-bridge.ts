@@ -14,6 +14,7 @@ import {
   createLobbyActionFailedToast,
   createLobbyJoiningToast,
   createLobbyLaunchingToast,
+  lobbyGameOverToast,
 } from "./lobby-toasts.ts";
 import { waitForLobbyLaunchSession } from "./wait-for-launch-session.ts";
 
@@ -89,8 +90,9 @@ export class LobbyLaunchBridge {
 
   /** Who is in a lobby plays in no room but the lobby's own. */
   async #leaveForeignRoom(): Promise<void> {
-    const { lobby, netplay } = this.#dependencies;
+    const { lobby, netplay, showToast } = this.#dependencies;
     await netplay.leaveRoom("lobby-control-plane");
+    showToast(lobbyGameOverToast);
     lobby.openModal();
   }
 

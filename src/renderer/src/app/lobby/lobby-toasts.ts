@@ -59,6 +59,12 @@ export const createLobbyJoiningToast = (gameTitle: string): DesktopToast => ({
   tone: "warning",
 });
 
+export const lobbyGameOverToast: DesktopToast = {
+  message: "The lobby doesn't play this game any more.",
+  title: "Game closed",
+  tone: "warning",
+};
+
 export const lobbyInviteCopiedToast: DesktopToast = {
   message: "Lobby code copied.",
   title: "Copied",

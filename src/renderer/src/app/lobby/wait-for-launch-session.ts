@@ -26,14 +26,15 @@ export async function waitForLobbyLaunchSession({
   const frameIndexes = new Set<number>();
   let session: RunnerActiveSession | undefined;
   for (let attempt = 0; attempt < launchSessionPollAttempts; attempt++) {
+    const wasThere = session !== undefined;
     const { activeSession } = await refreshRunnerStatusSnapshot();
     session = activeSession?.gameId === libraryGameId ? activeSession : undefined;
     if (session) {
       const frame = getLatestFrame();
       if (frame?.sessionId === session.sessionId) frameIndexes.add(frame.frameIndex);
       if (isPageHidden() || frameIndexes.size >= requiredLaunchFrameCount) return session;
-    } else {
-      frameIndexes.clear();
+    } else if (wasThere) {
+      break; // the player has closed it
     }
     await new Promise((resolve) => setTimeout(resolve, launchSessionPollIntervalMs));
   }

@@ -128,6 +128,9 @@ export class PauseMenuActions {
     const isCoordinated = canCoordinatePause(roomState);
     if (isCoordinated ? pauseMenu.store.getState().open : this.isMenuVisible()) {
       this.#goOn(session);
+    } else if (roomState.phase === "waitingForGuest") {
+      // Maybe nobody ever joins.
+      pauseMenu.openMenu({ menuOwner, ownsPause: false });
     } else if (!isCoordinated && shouldSuppressRunStatePauseMenu(session, roomState)) {
       showToast(syncingToast);
     } else {

@@ -225,6 +225,19 @@ test("in a room everybody's game pauses and goes on, by the room alone", async (
   expect(backEnd.resume).not.toHaveBeenCalled();
 });
 
+test("a host whom nobody joins gets to the menu, which changes nothing in the game", async () => {
+  runState = "paused";
+  await page.tell("desktopNetplayStateChanged", { ...playingRoom, phase: "waitingForGuest" });
+  await showRunState();
+  expect(findMenu()).toBeNull();
+  await press("toggleMenu");
+  expect(findMenu()).not.toBeNull();
+  await press("toggleMenu");
+  expect(findMenu()).toBeNull();
+  expect(backEnd.resume).not.toHaveBeenCalled();
+  expect(backEnd.pause).not.toHaveBeenCalled();
+});
+
 test("in a room neither pad nor mouse loads a state, and forbidden panels close", async () => {
   const { pauseMenu } = page.application;
   await press("toggleMenu", "down", "confirm");

@@ -1,4 +1,5 @@
 import type { LobbyActivityKind } from "@retrovane/shared/netplay";
+import { keepIfEqual } from "../../keep-if-equal.ts";
 import { createLobbyVoiceParticipantIdentity } from "../lobby/lobby-players.ts";
 import { lobbyTransferToastKey, resolveLobbyTransferToast } from "../lobby/lobby-toasts.ts";
 import { isGameplayActive } from "../pause-menu/shared-room.ts";
@@ -8,13 +9,25 @@ const lobbyActivityReportIntervalMs = 300_000;
 
 /** Tells what happens in the lobby, and the lobby that its players are still there. */
 export function followLobby(application: Application): () => void {
-  const { audioVideo, getActiveSession, lobby, lobbyLaunchBridge, lobbyUi, netplay } = application;
+  const { audioVideo, getActiveSession, home, lobby, lobbyLaunchBridge, lobbyUi, netplay } =
+    application;
   const { publicLobbies, runnerStatus, services, toasts, voice } = application;
 
+  let { transferProgress } = lobby.store.getState().snapshot;
   const announceTransfer = () => {
-    const toast = resolveLobbyTransferToast(lobby.store.getState().snapshot);
+    const { snapshot } = lobby.store.getState();
+    const known = transferProgress;
+    transferProgress = keepIfEqual(known, snapshot.transferProgress);
+    if (transferProgress === known) return; // the player may have put it away
+    const toast = resolveLobbyTransferToast(snapshot);
     if (toast) toasts.showToast(toast);
     else toasts.dismissToastByKey(lobbyTransferToastKey);
+  };
+  const showSelectedTitle = () => {
+    const { selectedLocalLibraryGameId } = lobby.store.getState().snapshot;
+    const { libraryGames = [] } = home.store.getState().desktopHomeModel ?? {};
+    const game = libraryGames.find(({ id }) => id === selectedLocalLibraryGameId);
+    if (game) lobbyUi.setGameSearchQuery(game.title);
   };
   const announceEnd = () => {
     const { errorMessage } = lobby.store.getState().snapshot;
@@ -54,7 +67,10 @@ export function followLobby(application: Application): () => void {
       publicLobbies.setActive(modalOpen && isOutside);
       if (snapshot === before.snapshot) return;
       if (isOutside) lobbyUi.resetTransientState();
-      if (snapshot.transferProgress !== before.snapshot.transferProgress) announceTransfer();
+      announceTransfer();
+      if (snapshot.selectedLocalLibraryGameId !== before.snapshot.selectedLocalLibraryGameId) {
+        showSelectedTitle();
+      }
       if (snapshot.errorMessage !== before.snapshot.errorMessage) announceProblem();
       if (snapshot.phase === "closed" && before.snapshot.phase !== "closed") announceEnd();
       reportActivity();

@@ -8,7 +8,8 @@ import { isGameplayActive } from "../pause-menu/shared-room.ts";
 import type { DesktopToast } from "../toasts/toast-queue.ts";
 import type { Application } from "./create-application.ts";
 
-const pausedByOthersToastKey = "desktop-multiplayer-paused";
+const standingStillToastKey = "desktop-multiplayer-standing-still";
+const longestUnexplainedStallMs = 2000;
 
 /** Tells how the room fares, and keeps the pause menu in step with everybody's. */
 export function followRoom(application: Application): () => void {
@@ -29,22 +30,40 @@ export function followRoom(application: Application): () => void {
     });
     if (action === "open") pauseMenu.openMenu({ ownsPause: false });
     if (action === "close") pauseMenu.closeMenu();
-    explainPause();
+    explainStandstill();
   };
-  /** The picture of a player who has closed the menu stands until the other goes on, too. */
-  const explainPause = () => {
+  let isStallLong = false;
+  let stallTimer: ReturnType<typeof setTimeout> | undefined;
+  const followStall = (isStalled: boolean) => {
+    if (isStalled) {
+      stallTimer ??= setTimeout(() => {
+        isStallLong = true;
+        explainStandstill();
+      }, longestUnexplainedStallMs);
+    } else {
+      clearTimeout(stallTimer);
+      stallTimer = undefined;
+      isStallLong = false;
+    }
+  };
+  /** The picture stands until the other player goes on, comes back, or joins. */
+  const explainStandstill = () => {
     const { snapshot } = netplay.store.getState();
     const holders = snapshot.room?.pause?.holders ?? [];
-    const isOthers =
+    const isOthersPause =
       holders.length > 0 &&
       holders.every(({ playerIndex }) => playerIndex !== snapshot.localPlayerIndex);
+    const isWaiting = snapshot.phase === "waitingForGuest" || snapshot.phase === "recovering";
     const { status } = room.store.getState();
-    const isUnexplained = isOthers && !pauseMenu.store.getState().open && getActiveSession();
+    const isUnexplained =
+      (isOthersPause || isWaiting || isStallLong) &&
+      !pauseMenu.store.getState().open &&
+      getActiveSession();
     showWhile(
-      pausedByOthersToastKey,
+      standingStillToastKey,
       isUnexplained && status
         ? {
-            dedupeKey: pausedByOthersToastKey,
+            dedupeKey: standingStillToastKey,
             message: status.message,
             persistent: true,
             title: status.title,
@@ -64,6 +83,7 @@ export function followRoom(application: Application): () => void {
       if (snapshot.phase === "playing" && before.snapshot.phase !== "playing") {
         pauseMenu.closeMenu();
       }
+      followStall(snapshot.phase === "stalled");
       followPause();
     }),
     pauseMenu.store.subscribe(({ open, ownsPause }, before) => {
@@ -75,6 +95,7 @@ export function followRoom(application: Application): () => void {
   ];
   netplay.start();
   return () => {
+    followStall(false);
     for (const end of subscriptions) end();
   };
 }

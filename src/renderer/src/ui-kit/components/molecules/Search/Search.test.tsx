@@ -60,6 +60,14 @@ test("a shorter list moves the highlight to its first row", () => {
   expect(screen.getByRole("option", { selected: true }).textContent).toContain("d");
 });
 
+test("who types on after using the arrows gets the best match", () => {
+  render(<Search aria-label="Find" results={games("a!", "b", "c")} />);
+  fireEvent.focus(box());
+  press("ArrowDown");
+  fireEvent.change(box(), { target: { value: "b" } });
+  expect(screen.getByRole("option", { selected: true }).textContent).toContain("b");
+});
+
 test("without rows, words or waiting it is a plain field", () => {
   render(<Search aria-label="Find" />);
   fireEvent.focus(box());

@@ -149,7 +149,7 @@ export function Search<Result extends SearchResult = SearchResult>({
         value={text}
         onChange={(event) => {
           setOwnText(event.target.value);
-          if (!highlightFirst) highlight.setIndex(-1);
+          highlight.setIndex(-1);
           onChange?.(event);
           if (hasContent) requestOpen(true);
         }}

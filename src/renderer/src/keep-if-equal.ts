@@ -1,0 +1,18 @@
+/** The object that is shown, unless the next one says something else. */
+export function keepIfEqual<Part>(shown: Part | undefined, next: Part): Part {
+  return shown !== undefined && isEqual(shown, next) ? shown : next;
+}
+
+function isEqual(one: unknown, other: unknown): boolean {
+  if (Object.is(one, other)) return true;
+  if (!isRecord(one) || !isRecord(other)) return false;
+  const keys = Object.keys(one);
+  return (
+    keys.length === Object.keys(other).length &&
+    keys.every((key) => key in other && isEqual(one[key], other[key]))
+  );
+}
+
+function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === "object" && value !== null;
+}
