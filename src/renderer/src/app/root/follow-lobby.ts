@@ -1,4 +1,4 @@
-import type { LobbyActivityKind } from "@retrovane/shared/netplay";
+import type { LobbyActivityKind, NetplayTransferProgress } from "@retrovane/shared/netplay";
 import { keepIfEqual } from "../../keep-if-equal.ts";
 import { createLobbyVoiceParticipantIdentity } from "../lobby/lobby-players.ts";
 import { lobbyTransferToastKey, resolveLobbyTransferToast } from "../lobby/lobby-toasts.ts";
@@ -13,13 +13,14 @@ export function followLobby(application: Application): () => void {
     application;
   const { publicLobbies, runnerStatus, services, toasts, voice } = application;
 
-  let { transferProgress } = lobby.store.getState().snapshot;
+  let announcedProgress: NetplayTransferProgress | null = null;
   const announceTransfer = () => {
-    const { snapshot } = lobby.store.getState();
-    const known = transferProgress;
-    transferProgress = keepIfEqual(known, snapshot.transferProgress);
-    if (transferProgress === known) return; // the player may have put it away
-    const toast = resolveLobbyTransferToast(snapshot);
+    const { modalOpen, snapshot } = lobby.store.getState();
+    const before = announcedProgress;
+    // The lobby's window shows it by itself, and the toast would lie over the chat.
+    announcedProgress = keepIfEqual(before, modalOpen ? null : snapshot.transferProgress);
+    if (announcedProgress === before) return;
+    const toast = announcedProgress && resolveLobbyTransferToast(snapshot);
     if (toast) toasts.showToast(toast);
     else toasts.dismissToastByKey(lobbyTransferToastKey);
   };
@@ -65,9 +66,9 @@ export function followLobby(application: Application): () => void {
     lobby.store.subscribe(({ modalOpen, snapshot }, before) => {
       const isOutside = !snapshot.lobby || snapshot.phase === "closed";
       publicLobbies.setActive(modalOpen && isOutside);
+      announceTransfer();
       if (snapshot === before.snapshot) return;
       if (isOutside) lobbyUi.resetTransientState();
-      announceTransfer();
       if (snapshot.selectedLocalLibraryGameId !== before.snapshot.selectedLocalLibraryGameId) {
         showSelectedTitle();
       }
