@@ -34,6 +34,8 @@ const runner = {
   subscribe: vi.fn((_listener: (status: RunnerStatusSnapshot) => void) => () => {}),
 };
 
+let finishLeavingRoom = () => {};
+
 function start(): DesktopGameplayPowerSaveBlocker {
   const desktopGameplayPowerSaveBlocker = new DesktopGameplayPowerSaveBlocker();
   registerApplicationLifecycle({
@@ -41,6 +43,12 @@ function start(): DesktopGameplayPowerSaveBlocker {
     desktopDisplayModeService: new DesktopDisplayModeService(),
     desktopGameplayPowerSaveBlocker,
     desktopManagedLibraryPathResolver: new DesktopManagedLibraryPathResolver(),
+    desktopNetplayCoordinator: {
+      leaveRoom: () =>
+        new Promise<void>((resolve) => {
+          finishLeavingRoom = resolve;
+        }),
+    },
     runnerProcessManager: runner,
   } as unknown as DesktopServices);
   return desktopGameplayPowerSaveBlocker;
@@ -68,7 +76,9 @@ it("at a quit in mid-play, ends the runner and closes without asking the page", 
   expect(window.close()).toBe(false);
   app.emit("before-quit", {});
   expect(window.close()).toBe(true);
-  expect(runner.stop).toHaveBeenCalledOnce();
+  expect(runner.stop).not.toHaveBeenCalled(); // a room's game saves its last state first
+  finishLeavingRoom();
+  await expect.poll(() => runner.stop.mock.calls).toHaveLength(1);
   expect(stopBlocker).toHaveBeenCalledOnce();
 });
 

@@ -18,6 +18,7 @@ import { startBackgroundWork, startLibraryWork } from "./background-work.ts";
 const longestWaitAtQuitMs = 5000;
 
 export function registerApplicationLifecycle(services: DesktopServices): void {
+  let gameEnd = Promise.resolve();
   app
     .whenReady()
     .then(() => start(services))
@@ -29,11 +30,11 @@ export function registerApplicationLifecycle(services: DesktopServices): void {
     if (event.defaultPrevented) return;
     for (const window of BrowserWindow.getAllWindows()) approveDesktopWindowClose(window);
     services.desktopGameplayPowerSaveBlocker.stop();
-    services.runnerProcessManager.stop();
+    gameEnd = endGame(services);
   });
   app.on("will-quit", (event) => {
     event.preventDefault();
-    void finishFiles(services).then(() => app.exit());
+    void gameEnd.then(() => finishFiles(services)).then(() => app.exit());
   });
   app.on("second-instance", showOpenWindow);
   app.on("window-all-closed", quitWhenAllWindowsClose);
@@ -84,6 +85,16 @@ async function reopenWindowIfNeeded(services: DesktopServices): Promise<void> {
     console.error("Failed to reopen Retrovane Desktop window.", error);
     createMainWindow();
   }
+}
+
+/** A room's game keeps its last state, from which the next room can go on. */
+async function endGame(services: DesktopServices): Promise<void> {
+  const { desktopNetplayCoordinator, runnerProcessManager } = services;
+  await Promise.race([
+    desktopNetplayCoordinator.leaveRoom().catch(() => {}),
+    delay(longestWaitAtQuitMs),
+  ]);
+  runnerProcessManager.stop();
 }
 
 /**

@@ -1,4 +1,5 @@
 import { netplayProtocolVersion } from "@retrovane/netplay-sdk";
+import { withPlainReason } from "@retrovane/node-kit/system-reason";
 import type { RunnerActiveSession } from "@retrovane/shared/emulation";
 import type { LibraryGame } from "@retrovane/shared/library";
 import {
@@ -78,8 +79,9 @@ export class DesktopNetplayCoordinator {
   }
 
   async leaveRoom({ reason }: { reason?: string } = {}): Promise<DesktopNetplayStateSnapshot> {
+    const { room } = this;
     await this.leave(reason?.trim() || "userQuit");
-    return this.attempt ? this.getSnapshot() : this.services.state.reset();
+    return this.attempt || room?.hasUnsavedGame ? this.getSnapshot() : this.services.state.reset();
   }
 
   async requestSessionPause({ reason }: { reason: string }): Promise<DesktopNetplayStateSnapshot> {
@@ -109,7 +111,8 @@ export class DesktopNetplayCoordinator {
         if (!attempt.signal.aborted) state.reset();
         await enter(createSteps(attempt.signal));
       } catch (error) {
-        if (!attempt.signal.aborted) await this.failToOpen((error as Error).message);
+        if (!attempt.signal.aborted)
+          await this.failToOpen((withPlainReason(error) as Error).message);
       }
       return this.getSnapshot();
     });

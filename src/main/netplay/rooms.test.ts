@@ -269,7 +269,7 @@ describe("a lost connection", () => {
     await settle();
     expect(scene.coordinator.getSnapshot()).toMatchObject({
       errorMessage: null,
-      phase: "checkingCompatibility",
+      phase: "recovering",
     });
     relay.change("checkingCompatibility", { sessionEpoch: 2 });
     relay.send({ type: "recoveryResyncRequired" });
@@ -411,6 +411,24 @@ describe("the end", () => {
     await enterRoom(scene, "guest");
     await coordinator.leaveRoom();
     expect(listLastCommands()).not.toContain("saveState autosave");
+  });
+
+  it("leaves a game open whose last state can't be saved", async () => {
+    const { coordinator, runner } = scene;
+    await startPlaying(scene, "guest");
+    runner.saveState.mockRejectedValueOnce(new Error("ENOSPC: no space left on device, write"));
+    const { errorMessage } = await coordinator.leaveRoom();
+    expect(errorMessage).toBe(
+      "The game stays open, because its last state couldn't be saved: no space left on device.",
+    );
+    expect(runner.getStatusSnapshot().activeSession?.runState).toBe("paused");
+  });
+
+  it("ends with its game while it still waits for a guest", async () => {
+    await enterRoom(scene, "host");
+    scene.runner.stopPlaying();
+    await waitUntil(() => expect(getPhase()).toBe("error"));
+    expect(scene.relay.listReceived("playerExited")).toHaveLength(1);
   });
 
   it("never waits longer than eight seconds for that state", async () => {

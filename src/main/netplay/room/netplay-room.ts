@@ -8,6 +8,7 @@ import {
   type NetplayServerMessage,
   RoomStateMachine,
 } from "@retrovane/netplay-sdk";
+import { explainFailure, withPlainReason } from "@retrovane/node-kit/system-reason";
 import {
   isActiveDesktopNetplayPhase,
   type NetplayTransferProgress,
@@ -74,6 +75,7 @@ export class DesktopNetplayRoom implements NetplayConnectionOwner {
   private connection: DesktopNetplayWebSocketConnection | null = null;
   private readonly over = new AbortController();
   private ending: Promise<void> | null = null;
+  private unsavedGameMessage: string | null = null;
   private launch = Promise.resolve();
   private readonly heartbeat: DesktopNetplayHeartbeatService;
   private readonly messages: DesktopNetplaySocketMessageHandler;
@@ -201,7 +203,7 @@ export class DesktopNetplayRoom implements NetplayConnectionOwner {
       if (connection.signal.aborted) {
         console.warn(`[retrovane-netplay] Gave up on "${message.type}".`, error);
       } else {
-        await this.handleServerError((error as Error).message);
+        await this.handleServerError((withPlainReason(error) as Error).message);
       }
     }
   }
@@ -269,6 +271,10 @@ export class DesktopNetplayRoom implements NetplayConnectionOwner {
     return this.ending !== null;
   }
 
+  get hasUnsavedGame(): boolean {
+    return this.unsavedGameMessage !== null;
+  }
+
   async handleServerError(message: string): Promise<void> {
     await this.fail(message, "server-error");
   }
@@ -306,17 +312,25 @@ export class DesktopNetplayRoom implements NetplayConnectionOwner {
   /** No later room finds what this one's game has saved by itself. */
   private async keepLastState(): Promise<void> {
     if (!this.context.hasPlayed || this.context.isGameLent) return;
+    if (!(await this.services.shouldAutosaveOnExit())) return;
     const patience = new AbortController();
-    const saving = this.services
-      .shouldAutosaveOnExit()
-      .then((isWanted) => (isWanted ? this.game.autosave() : undefined))
-      .catch((error) => console.warn("[retrovane-netplay] The last state wasn't saved.", error))
-      .finally(() => patience.abort());
     const { signal } = patience;
-    await Promise.race([
-      saving,
-      setTimeout(longestAutosaveMs, undefined, { signal }).catch(() => {}),
-    ]);
+    const timer = setTimeout(longestAutosaveMs, undefined, { signal }).catch(() => {});
+    await Promise.race([this.game.autosave(), timer]).finally(() => patience.abort());
+  }
+
+  /** A game whose last state can't be saved stays: there may be room for it again. */
+  private async closeGame(): Promise<void> {
+    await this.game.leaveNetplayMode();
+    try {
+      await this.keepLastState();
+    } catch (error) {
+      await this.game.pause();
+      const problem = "The game stays open, because its last state couldn't be saved";
+      this.unsavedGameMessage = explainFailure(error as Error, problem).message;
+      return;
+    }
+    await this.game.close();
   }
 
   private async tearDown(decision: DesktopNetplayEndSessionDecision): Promise<void> {
@@ -325,17 +339,13 @@ export class DesktopNetplayRoom implements NetplayConnectionOwner {
     this.disconnectFromRunner();
     this.connection?.close(decision.socketCloseReason);
     await this.launch;
-    if (decision.closeRunningSession) {
-      await this.game.leaveNetplayMode();
-      await this.keepLastState();
-      await this.game.close();
-    } else {
-      await this.game.suspend();
-    }
+    if (decision.closeRunningSession) await this.closeGame();
+    else await this.game.suspend();
     const { netplaySessionId } = this.context;
     if (netplaySessionId !== null) {
       await this.services.snapshotTransferService.cleanup(netplaySessionId).catch(() => {});
     }
-    if (decision.errorMessage !== null) this.state.setError(decision.errorMessage);
+    const errorMessage = this.unsavedGameMessage ?? decision.errorMessage;
+    if (errorMessage !== null) this.state.setError(errorMessage);
   }
 }

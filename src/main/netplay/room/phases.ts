@@ -25,12 +25,13 @@ export function resolveDesktopNetplayRecoveryPhase(
     : snapshot;
 }
 
-/** What the relay has told since keeps its phase. */
+/** What the relay has told since keeps its phase, also that it waits for the other player. */
 export function resolveDesktopNetplayReconnectedPhase(
   snapshot: DesktopNetplayStateSnapshot,
 ): DesktopNetplayStateSnapshot {
-  const phase = snapshot.phase === "recovering" ? "checkingCompatibility" : snapshot.phase;
-  return { ...snapshot, errorMessage: null, phase };
+  const { phase, room } = snapshot;
+  const isOver = phase === "recovering" && room?.status !== "recovering";
+  return { ...snapshot, errorMessage: null, phase: isOver ? "checkingCompatibility" : phase };
 }
 
 const runtimeStates: Record<DesktopNetplayPhase, NetplayHeartbeatRuntimeState> = {

@@ -59,8 +59,8 @@ export class DesktopNetplayRunnerEventBridge {
   }
 
   private noticeExit(activeSession: RunnerActiveSession | null): void {
-    const { netplaySessionId, runtimeStarted } = this.room.context;
-    if (runtimeStarted && activeSession?.sessionId !== netplaySessionId) {
+    const { netplaySessionId } = this.room.context;
+    if (netplaySessionId !== null && activeSession?.sessionId !== netplaySessionId) {
       void this.room.handleLocalSessionExited();
     }
   }
