@@ -19,10 +19,12 @@ export async function buildIfNeeded(shell: DesktopShell): Promise<void> {
   console.log("Building...");
   // Loaded only now: the build tools take longer to load than the application takes to start.
   const { buildApplication } = await import("./build.ts");
-  const startedAt = new Date();
   await buildApplication(shell);
+}
+
+/** Counts from the start of the build, which may lack what was changed while it ran. */
+export function stampBuild(shell: DesktopShell, startedAt: Date): void {
   writeFileSync(stampFile, shell);
-  // The build may lack what was changed while it ran.
   utimesSync(stampFile, startedAt, startedAt);
 }
 

@@ -3,6 +3,7 @@ import path from "node:path";
 import react from "@vitejs/plugin-react";
 import { build, type InlineConfig } from "vite";
 import { buildRunner } from "../native/runner/build.ts";
+import { stampBuild } from "./build-freshness.ts";
 import { createBuildConstants, identifyScripts } from "./build-identity.ts";
 import { type DesktopShell, hasElectron } from "./desktop-shell.ts";
 
@@ -15,6 +16,7 @@ const unbundledPackages = ["7zip-bin", "koffi", "sharp"];
 export async function buildApplication(
   shell: DesktopShell = hasElectron() ? "electron" : "chromium",
 ): Promise<void> {
+  const startedAt = new Date();
   rmSync(outputDirectory, { recursive: true, force: true });
   // Tests build it too, and would get React's slow development version.
   const { NODE_ENV } = process.env;
@@ -25,6 +27,7 @@ export async function buildApplication(
     if (NODE_ENV === undefined) delete process.env.NODE_ENV;
     else process.env.NODE_ENV = NODE_ENV;
   }
+  stampBuild(shell, startedAt);
 }
 
 async function buildBackEnd(shell: DesktopShell): Promise<void> {
