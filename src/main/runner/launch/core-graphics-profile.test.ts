@@ -3,6 +3,8 @@ import { resolveDesktopCoreGraphicsProfileForLaunch } from "./core-graphics-prof
 
 it.each([
   ["3ds", "ultra", "linux", "native"],
+  ["ps1", "ultra", "linux", "native"],
+  ["wii", "balanced", "darwin", "native"],
   ["n64", "ultra", "win32", "ultra"],
   ["n64", "ultra", "darwin", "native"],
   ["gba", "sharp", "darwin", "balanced"],

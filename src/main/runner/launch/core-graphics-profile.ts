@@ -1,7 +1,9 @@
 import type { PlatformId } from "@retrovane/shared/platform";
-import type { DesktopCoreGraphicsProfile } from "@retrovane/shared/settings";
+import {
+  type DesktopCoreGraphicsProfile,
+  limitCoreGraphicsProfileForPlatform,
+} from "@retrovane/shared/settings";
 
-/** Some consoles and operating systems can't take every profile. */
 export function resolveDesktopCoreGraphicsProfileForLaunch({
   configuredCoreGraphicsProfile,
   platformId,
@@ -11,8 +13,9 @@ export function resolveDesktopCoreGraphicsProfileForLaunch({
   platformId: PlatformId;
   runtimePlatform?: NodeJS.Platform;
 }): DesktopCoreGraphicsProfile {
-  if (platformId === "3ds") return "native";
-  if (runtimePlatform !== "darwin") return configuredCoreGraphicsProfile;
-  if (platformId === "n64") return "native";
-  return configuredCoreGraphicsProfile === "native" ? "native" : "balanced";
+  return limitCoreGraphicsProfileForPlatform(
+    platformId,
+    configuredCoreGraphicsProfile,
+    runtimePlatform,
+  );
 }

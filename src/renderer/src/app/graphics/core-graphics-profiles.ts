@@ -1,5 +1,10 @@
 import type { PlatformId } from "@retrovane/shared/platform";
-import type { DesktopCoreGraphicsProfile } from "@retrovane/shared/settings";
+import {
+  type DesktopCoreGraphicsProfile,
+  getNativeOnlyNotice,
+  limitCoreGraphicsProfile,
+  limitCoreGraphicsProfileForPlatform,
+} from "@retrovane/shared/settings";
 
 export interface CoreGraphicsProfileDescriptor {
   value: DesktopCoreGraphicsProfile;
@@ -41,20 +46,6 @@ const macCoreGraphicsProfileDescriptors: readonly CoreGraphicsProfileDescriptor[
   macImprovedCoreGraphicsProfileDescriptor,
 ];
 
-const dolphinNotice = "Dolphin platforms use Native until enhanced profiles are validated.";
-
-/** Why a console is held at the Native profile on every operating system. */
-const nativeOnlyNotices: Partial<Record<PlatformId, string>> = {
-  "3ds": "Nintendo 3DS uses Native until Azahar enhanced profiles are validated.",
-  gamecube: dolphinNotice,
-  ps1: "PlayStation uses Native until enhanced SwanStation profiles are validated.",
-  saturn: "Sega Saturn uses Native for software-rendered output.",
-  wii: dolphinNotice,
-};
-
-const macN64Notice =
-  "Nintendo 64 uses Native on macOS until enhanced graphics profiles are validated.";
-
 /** The operating system as the bridge names it; null where the page runs without the bridge. */
 export function resolveCurrentDesktopRuntimePlatform(): string | null {
   return window.retrovaneDesktop?.platform ?? null;
@@ -64,22 +55,21 @@ export function resolveCoreGraphicsProfileSupportNoticeForPlatform(
   platformId: PlatformId,
   runtimePlatform = resolveCurrentDesktopRuntimePlatform(),
 ): string | null {
-  if (platformId === "n64" && runtimePlatform === "darwin") return macN64Notice;
-  return nativeOnlyNotices[platformId] ?? null;
+  return getNativeOnlyNotice(platformId, runtimePlatform);
 }
 
 export function isCoreGraphicsProfileNativeOnlyForPlatform(
   platformId: PlatformId,
   runtimePlatform = resolveCurrentDesktopRuntimePlatform(),
 ): boolean {
-  return resolveCoreGraphicsProfileSupportNoticeForPlatform(platformId, runtimePlatform) !== null;
+  return getNativeOnlyNotice(platformId, runtimePlatform) !== null;
 }
 
 export function resolveEffectiveCoreGraphicsProfileForRuntime(
   profile: DesktopCoreGraphicsProfile,
   runtimePlatform = resolveCurrentDesktopRuntimePlatform(),
 ): DesktopCoreGraphicsProfile {
-  return runtimePlatform === "darwin" && profile !== "native" ? "balanced" : profile;
+  return limitCoreGraphicsProfile(profile, runtimePlatform);
 }
 
 export function resolveEffectiveCoreGraphicsProfileForPlatform(
@@ -87,9 +77,7 @@ export function resolveEffectiveCoreGraphicsProfileForPlatform(
   profile: DesktopCoreGraphicsProfile,
   runtimePlatform = resolveCurrentDesktopRuntimePlatform(),
 ): DesktopCoreGraphicsProfile {
-  return isCoreGraphicsProfileNativeOnlyForPlatform(platformId, runtimePlatform)
-    ? "native"
-    : resolveEffectiveCoreGraphicsProfileForRuntime(profile, runtimePlatform);
+  return limitCoreGraphicsProfileForPlatform(platformId, profile, runtimePlatform);
 }
 
 export function resolveCoreGraphicsProfileDescriptorsForRuntime(
