@@ -1,7 +1,10 @@
 import { access } from "node:fs/promises";
 import path from "node:path";
 
-/** Files of the console, for cores that would end this program without them. */
+/**
+ * Files of the console, for substitute cores that would end this program without them. The host
+ * provides what the catalogue's own cores need.
+ */
 const neededFiles: Record<string, readonly string[]> = {
   "mednafen-psx": ["scph5500.bin", "scph5501.bin", "scph5502.bin"], // by region
 };
