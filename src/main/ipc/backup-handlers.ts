@@ -65,9 +65,8 @@ export function createBackupHandlers({
         return imports.previewBackup({ backupFilePath, source: { kind: "local" } });
       },
       importDesktopBackup: async (request) => {
-        const before = await library.getSnapshot();
         const result = await imports.importBackup(request);
-        const librarySnapshot = await library.refreshAfterExternalLibraryMutation(before);
+        const librarySnapshot = await library.refreshAfterExternalLibraryMutation();
         return { ...result, librarySnapshot };
       },
       revealDesktopBackup: async (request) => {

@@ -6,6 +6,7 @@ import {
   desktopClipReplayLengthSeconds,
   isDesktopGameSpeed,
   normalizeDesktopGameSpeed,
+  shortestAutosaveIntervalSeconds,
 } from "@retrovane/shared/settings";
 import { normalizeServiceBaseUrl } from "../backend/service-configuration.ts";
 import {
@@ -22,8 +23,6 @@ import type { DesktopSettingsFile } from "./settings-file.ts";
 import { StoredSettings } from "./stored-settings.ts";
 
 type AppSettings = DesktopAppSettingsSnapshot;
-
-const shortestAutosaveIntervalSeconds = 15;
 
 const clipTests: MemberTests<AppSettings["clips"]> = {
   outputFormat: isOneOf("mp4"),

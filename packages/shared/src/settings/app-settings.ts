@@ -1,6 +1,8 @@
 import { type DesktopGameSpeed, defaultDesktopGameSpeed } from "./game-speed.ts";
 import type { DesktopClipQuality, DesktopClipReplayLengthSeconds } from "./value-sets.ts";
 
+export const shortestAutosaveIntervalSeconds = 15;
+
 export interface DesktopAppSettingsSnapshot {
   clips: {
     outputFormat: "mp4";
@@ -12,7 +14,7 @@ export interface DesktopAppSettingsSnapshot {
     /** Off: a game starts with all its saved cheats switched off. */
     appliedCheatsStartEnabled: boolean;
     autosaveEnabled: boolean;
-    /** At least 15. */
+    /** At least `shortestAutosaveIntervalSeconds`. */
     autosaveIntervalSeconds: number;
     autosaveTiming: "exitOnly" | "intervalOnly" | "exitAndInterval";
     defaultGameSpeed: DesktopGameSpeed;

@@ -4,7 +4,7 @@ import path from "node:path";
 import type { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
 import { sanitizePathSegment } from "../managed/path-segments.ts";
 
-/** Removes the files that belong to one game alone. */
+/** Clips, kept save states and battery saves stay, and are there again when the game comes back. */
 export class DesktopLibraryGameAssetDeletionService {
   constructor(private readonly pathResolver: DesktopManagedLibraryPathResolver) {}
 
@@ -32,8 +32,6 @@ export class DesktopLibraryGameAssetDeletionService {
 
   private resolveGameDirectoryPaths(libraryGameId: string): string[] {
     const folderName = sanitizePathSegment(libraryGameId);
-    // These two name the parent folders, not a game's.
-    if (folderName === "." || folderName === "..") return [];
     const paths = this.pathResolver.getPaths();
     return [
       paths.romsDirectoryPath,

@@ -253,10 +253,8 @@ export class DesktopLibrarySnapshotService {
     }
   }
 
-  /** To be called when others have changed the library's files, with how it was before. */
-  refreshAfterExternalLibraryMutation(
-    _before: DesktopLibrarySnapshot,
-  ): Promise<DesktopLibrarySnapshot> {
+  /** To be called when others have changed the library's files. */
+  refreshAfterExternalLibraryMutation(): Promise<DesktopLibrarySnapshot> {
     this.services.repository.refresh();
     return this.announceChange();
   }

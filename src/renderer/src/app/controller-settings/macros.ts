@@ -54,7 +54,9 @@ export function createMacroDescription({
 }
 
 /** Menu would end the macro that it plays in. */
-export function isMacroControl(controlId: ControllerControlId | undefined) {
+export function isMacroControl(
+  controlId: ControllerControlId | undefined,
+): controlId is ControllerControlId {
   return controlId !== undefined && controlId !== "menu";
 }
 

@@ -1,5 +1,6 @@
 import type { LibraryGame } from "@retrovane/shared/library";
 import type { PlatformId } from "@retrovane/shared/platform";
+import { isNotPlayed } from "./library-game-presentation.ts";
 
 export type LibrarySortKey = "az" | "recent" | "system";
 export type LibraryNavigationFilterId = "all" | "recent" | "new" | "needsMetadata";
@@ -73,9 +74,9 @@ function matchesNavigationFilter(game: LibraryGame, filterId: LibraryNavigationF
 }
 
 /** Stricter than the badges and counts, which read the label alone. */
-function isPlayed({ lastPlayedLabel, playMetrics }: LibraryGame): boolean {
-  if (playMetrics.playCount > 0 || playMetrics.lastPlayedAt !== null) return true;
-  return !/never|not played/i.test(lastPlayedLabel);
+function isPlayed(game: LibraryGame): boolean {
+  const { lastPlayedAt, playCount } = game.playMetrics;
+  return playCount > 0 || lastPlayedAt !== null || !isNotPlayed(game);
 }
 
 const { compare } = new Intl.Collator();

@@ -51,16 +51,19 @@ export function shouldSuppressRunStatePauseMenu(
   return session?.runState === "paused" && isGameplayActive(session, room);
 }
 
-/** These would make the players' games drift apart. */
-const blockedItemIds: readonly PauseMenuItemId[] = ["cheats", "disc", "playback-speed"];
-const blockedPanelIds: readonly PauseMenuPanelId[] = ["cheats", "disc", "speed"];
+/** These items and their panels would make the players' games drift apart. */
+const blockedPanelIds: Partial<Record<PauseMenuItemId, PauseMenuPanelId>> = {
+  cheats: "cheats",
+  disc: "disc",
+  "playback-speed": "speed",
+};
 
 export function isPauseMenuItemBlocked(itemId: PauseMenuItemId): boolean {
-  return blockedItemIds.includes(itemId);
+  return itemId in blockedPanelIds;
 }
 
 export function isPauseMenuPanelBlocked(panelId: PauseMenuPanelId | undefined): boolean {
-  return panelId !== undefined && blockedPanelIds.includes(panelId);
+  return panelId !== undefined && Object.values(blockedPanelIds).includes(panelId);
 }
 
 export function filterPauseMenuItems(

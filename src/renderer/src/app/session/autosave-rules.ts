@@ -1,10 +1,11 @@
 import type { RunnerActiveSession } from "@retrovane/shared/emulation";
 import type { CoreId, PlatformId } from "@retrovane/shared/platform";
-import type { DesktopAppSettingsSnapshot } from "@retrovane/shared/settings";
+import {
+  type DesktopAppSettingsSnapshot,
+  shortestAutosaveIntervalSeconds,
+} from "@retrovane/shared/settings";
 
 type GameplaySettings = DesktopAppSettingsSnapshot["gameplay"];
-
-const leastAutosaveIntervalSeconds = 15;
 
 /** Their states are so large that writing one is felt in the game. */
 const intervalHeavyCoreIds: readonly CoreId[] = [
@@ -34,7 +35,7 @@ export function shouldAutosaveOnInterval({ autosaveEnabled, autosaveTiming }: Ga
 }
 
 export function resolveAutosaveIntervalMs({ autosaveIntervalSeconds }: GameplaySettings): number {
-  return Math.max(leastAutosaveIntervalSeconds, Math.round(autosaveIntervalSeconds)) * 1000;
+  return Math.max(shortestAutosaveIntervalSeconds, Math.round(autosaveIntervalSeconds)) * 1000;
 }
 
 export function shouldSkipIntervalAutosaveForSession({

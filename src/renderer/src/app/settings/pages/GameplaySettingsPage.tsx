@@ -1,4 +1,4 @@
-import { desktopGameSpeeds } from "@retrovane/shared/settings";
+import { desktopGameSpeeds, shortestAutosaveIntervalSeconds } from "@retrovane/shared/settings";
 import { Gauge, Save, WandSparkles } from "lucide-react";
 import { FormRow, NumberInput, SettingsSection } from "../../../ui-kit/index.ts";
 import { SelectRow, SwitchRow } from "../SettingRows.tsx";
@@ -65,10 +65,14 @@ export function GameplaySettingsPage() {
               <NumberInput
                 aria-label="Autosave interval"
                 disabled={!autosaveEnabled || gameplay.autosaveTiming === "exitOnly"}
-                min={15}
+                min={shortestAutosaveIntervalSeconds}
                 step={15}
                 value={gameplay.autosaveIntervalSeconds}
-                onCommit={(seconds) => change({ autosaveIntervalSeconds: Math.max(15, seconds) })}
+                onCommit={(seconds) =>
+                  change({
+                    autosaveIntervalSeconds: Math.max(shortestAutosaveIntervalSeconds, seconds),
+                  })
+                }
               />
               seconds
             </>
