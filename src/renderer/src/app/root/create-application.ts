@@ -70,7 +70,7 @@ export function createApplication(desktop: RetrovaneDesktopApi) {
 
   const appSettings = new SavedSettings({
     defaults: { ...defaultDesktopAppSettingsSnapshot },
-    load: services.getAppSettings,
+    load: loadAppSettings,
     save: {
       clips: services.saveClipSettings,
       gameplay: services.saveGameplaySettings,
@@ -83,7 +83,7 @@ export function createApplication(desktop: RetrovaneDesktopApi) {
     ...services,
     settings: new SavedSettings({
       defaults: { ...defaultDesktopAudioVideoSettingsSnapshot },
-      load: services.getAudioVideoSettings,
+      load: services.loadAudioVideoSettings,
       save: {
         audio: services.saveAudioSettings,
         video: services.saveVideoSettings,
