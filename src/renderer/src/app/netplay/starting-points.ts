@@ -76,16 +76,6 @@ export function countAvailableOptions({ options }: NetplayStartingPointGroup): n
   return options.filter(({ empty }) => !empty).length;
 }
 
-export function resolveMultiplayerLobbyStartingPointLabel(
-  groups: readonly NetplayStartingPointGroup[],
-  point: DesktopNetplayStartingPoint,
-): string {
-  if (point.kind === "fresh") return "Start fresh";
-  const id = createNetplayStartingPointId(point);
-  const options = groups.flatMap((group) => group.options);
-  return options.find((option) => option.id === id)?.label ?? "Save state";
-}
-
 function createSlotOption(
   { exists, previewImageUrl, slotId, updatedAt }: SaveStateSlot,
   badge: "Multiplayer" | "Solo",
