@@ -74,6 +74,32 @@ it("holds what was chosen, and says so", async () => {
   });
 });
 
+it("holds games whose folders the user has made, with all that belongs to them", async () => {
+  await writeOldFiles(path.join(folder, "profile", "managed-library"), {
+    "roms/My Game (USA)/My Game (USA).gb": "a third game",
+    "save-state-library/my_game__usa_/one/state.ss": "kept",
+    "save-states/my_game__usa_/slot-1.ss": "state",
+    "screenshots/my_game__usa_/one.png": "picture",
+  });
+  await startTestBackups().exportService.exportBackupToFile(everything, archivePath);
+  const { files } = await codec.readManifest(archivePath);
+  const own = files.filter((file) => "gameId" in file && file.gameId === "my game (usa)");
+  expect(own.map(({ role }) => role).sort()).toEqual([
+    "rom",
+    "saveState",
+    "saveStateLibrary",
+    "screenshot",
+  ]);
+
+  useUserDataFolder(path.join(folder, "new profile"));
+  const fresh = startTestBackups();
+  await fresh.importService.importBackup({ backupFilePath: archivePath });
+  const { libraryGames } = await fresh.library.snapshotService.getSnapshot();
+  const game = libraryGames.find(({ title }) => title.startsWith("My Game"));
+  const statePath = fresh.pathResolver.resolveSaveStateFilePath(game?.id ?? "", "slot-1");
+  expect(await readFile(statePath, "utf8")).toBe("state");
+});
+
 it("leaves the former backup alone until the new one is verified, and nothing beside it", async () => {
   const unfinished = `retrovane-unfinished-backup.tmp-${2 ** 22 + 1}-1000`;
   await writeFiles(folder, { [`usb/${unfinished}`]: "left by an export that was killed" });

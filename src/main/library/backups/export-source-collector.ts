@@ -13,6 +13,7 @@ import { createDesktopArtworkAssetUrl } from "../media/media-urls.ts";
 import { toBackupArchivePath } from "./archive-paths.ts";
 import type { BackupFileSource } from "./backup-archive-codec.ts";
 import type { BackupFileRole } from "./backup-manifest.ts";
+import { findGameFolders } from "./game-folders.ts";
 import { type FolderFile, listFolderFiles } from "./library-folder-files.ts";
 import type { StillCopies } from "./still-copies.ts";
 
@@ -29,8 +30,7 @@ export class DesktopBackupExportSourceCollector {
   constructor(private readonly pathResolver: DesktopManagedLibraryPathResolver) {}
 
   collectRomSources(game: LibraryGame, sources: BackupFileSource[]): FolderFile[] {
-    const { romsDirectoryPath } = this.pathResolver.getPaths();
-    const files = listFolderFiles(path.join(romsDirectoryPath, game.id));
+    const files = listFolderFiles(findGameFolders(this.pathResolver, game).roms);
     return addFolder(files, { archiveRoot: "roms", gameId: game.id, role: "rom", sources });
   }
 
@@ -84,24 +84,23 @@ export class DesktopBackupExportSourceCollector {
     sources.push({ filePath, record: { gameId: game.id, path: archivePath, role: "artwork" } });
   }
 
-  collectScreenshotSources({ id: gameId }: LibraryGame, sources: BackupFileSource[]): FolderFile[] {
-    const { screenshotsDirectoryPath } = this.pathResolver.getPaths();
-    const files = listFolderFiles(path.join(screenshotsDirectoryPath, gameId));
+  collectScreenshotSources(game: LibraryGame, sources: BackupFileSource[]): FolderFile[] {
+    const files = listFolderFiles(findGameFolders(this.pathResolver, game).screenshots);
     return addFolder(files, {
       archiveRoot: "screenshots",
-      gameId,
+      gameId: game.id,
       role: "screenshot",
       sources,
     });
   }
 
   async collectSaveStateSources(
-    { id: gameId }: LibraryGame,
+    game: LibraryGame,
     sources: BackupFileSource[],
     copies: StillCopies,
   ): Promise<FolderFile[]> {
-    const { saveStatesDirectoryPath } = this.pathResolver.getPaths();
-    const files = await copies.copyFolder(path.join(saveStatesDirectoryPath, gameId));
+    const gameId = game.id;
+    const files = await copies.copyFolder(findGameFolders(this.pathResolver, game).saveStates);
     for (const { filePath, relativePath } of files) {
       const { coreId, fileKind, slotId } = parseSaveStateRelativePath(relativePath);
       const archivePath = toBackupArchivePath("save-states", gameId, relativePath);
@@ -119,15 +118,15 @@ export class DesktopBackupExportSourceCollector {
   }
 
   async collectSaveStateLibrarySources(
-    { id: gameId }: LibraryGame,
+    game: LibraryGame,
     sources: BackupFileSource[],
     copies: StillCopies,
   ): Promise<FolderFile[]> {
-    const { saveStateLibraryDirectoryPath } = this.pathResolver.getPaths();
-    const files = await copies.copyFolder(path.join(saveStateLibraryDirectoryPath, gameId));
+    const folders = findGameFolders(this.pathResolver, game);
+    const files = await copies.copyFolder(folders.saveStateLibrary);
     return addFolder(files, {
       archiveRoot: "save-state-library",
-      gameId,
+      gameId: game.id,
       role: "saveStateLibrary",
       sources,
     });

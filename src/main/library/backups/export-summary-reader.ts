@@ -1,8 +1,8 @@
-import path from "node:path";
 import { letOthersRun } from "@retrovane/node-kit/slices";
 import type { BackupExportSummary } from "@retrovane/shared/backup";
 import type { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
 import type { DesktopLibrarySnapshotService } from "../snapshot/library-snapshot-service.ts";
+import { findGameFolders } from "./game-folders.ts";
 import {
   countSaveStateLibraryEntries,
   countStateFiles,
@@ -19,7 +19,6 @@ export class DesktopBackupExportSummaryReader {
   ) {}
 
   async readSummary(): Promise<BackupExportSummary> {
-    const paths = this.pathResolver.getPaths();
     const games = await this.library.readSingleDiscs();
     const systems = new SystemRecords();
     const summary = {
@@ -33,11 +32,11 @@ export class DesktopBackupExportSummaryReader {
     };
     for (const game of games) {
       await letOthersRun();
-      const list = (directoryPath: string) => listFolderFiles(path.join(directoryPath, game.id));
-      const roms = list(paths.romsDirectoryPath);
-      const screenshots = list(paths.screenshotsDirectoryPath);
-      const saveStates = list(paths.saveStatesDirectoryPath);
-      const libraryFiles = list(paths.saveStateLibraryDirectoryPath);
+      const folders = findGameFolders(this.pathResolver, game);
+      const roms = listFolderFiles(folders.roms);
+      const screenshots = listFolderFiles(folders.screenshots);
+      const saveStates = listFolderFiles(folders.saveStates);
+      const libraryFiles = listFolderFiles(folders.saveStateLibrary);
       const romSizeBytes = sumFolderFileSizes(roms);
       systems.add(game, romSizeBytes);
       summary.romSizeBytes += romSizeBytes;
