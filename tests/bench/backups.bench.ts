@@ -9,46 +9,58 @@ import type { BackupCost } from "./backup-cost.ts";
 import { type Benchmark, type Measurement, median, ratio } from "./benchmark.ts";
 
 const rounds = 3;
-const gameCount = 10;
-const gameByteLength = 100 * 1024 * 1024;
 
 const benchmark: Benchmark = {
-  title: "Backup of 1 GB, beside the system's own tools on the same files",
+  title: "Backups, beside the system's own tools on the same files",
   async run() {
-    const folder = await mkdtemp(path.join(tmpdir(), "retrovane-backup-bench-"));
-    try {
-      return await measure(folder);
-    } finally {
-      await rm(folder, { recursive: true, force: true });
-    }
+    return [
+      ...(await measure("1 GB in 10 files", createLargeGames)),
+      ...(await measure("5,000 games with 25,000 files", createSmallGames)),
+    ];
   },
 };
 
 export default benchmark;
 
-async function measure(folder: string): Promise<Measurement[]> {
-  const romsPath = path.join(folder, "old", "managed-library", "roms");
-  await createGames(romsPath);
+async function measure(
+  content: string,
+  createGames: (libraryPath: string) => Promise<void>,
+): Promise<Measurement[]> {
+  const folder = await mkdtemp(path.join(tmpdir(), "retrovane-backup-bench-"));
+  try {
+    const libraryPath = path.join(folder, "old", "managed-library");
+    await createGames(libraryPath);
+    return await measureLibrary(content, folder, libraryPath);
+  } finally {
+    await rm(folder, { recursive: true, force: true });
+  }
+}
+
+async function measureLibrary(
+  content: string,
+  folder: string,
+  libraryPath: string,
+): Promise<Measurement[]> {
   const baselines: number[] = [];
   const exports: BackupCost[] = [];
   const imports: BackupCost[] = [];
   for (let round = 0; round < rounds; round += 1) {
     const zipPath = path.join(folder, "stored.zip");
     baselines.push(
-      timeCommand("find", [romsPath, "-type", "f", "-exec", "sha256sum", "{}", "+"]) +
-        timeCommand("zip", ["-0", "-q", "-r", zipPath, romsPath]),
+      timeCommand("find", [libraryPath, "-type", "f", "-exec", "sha256sum", "{}", "+"]) +
+        timeCommand("zip", ["-0", "-q", "-r", zipPath, libraryPath]),
     );
     await rm(zipPath);
     // The first backup has more to find out than later ones.
-    await rm(path.join(folder, "old", "managed-library", "metadata"), {
-      force: true,
-      recursive: true,
-    });
+    await rm(path.join(libraryPath, "metadata"), { force: true, recursive: true });
     exports.push(await backUp(folder, "export", "old"));
     imports.push(await backUp(folder, "import", "new"));
     await rm(path.join(folder, "new"), { recursive: true });
   }
-  return [...describe("Export", exports, baselines), ...describe("Import", imports, baselines)];
+  return [
+    ...describe(`Export of ${content}`, exports, baselines),
+    ...describe(`Import of ${content}`, imports, baselines),
+  ];
 }
 
 function describe(name: string, costs: BackupCost[], baselines: number[]): Measurement[] {
@@ -74,14 +86,36 @@ function describe(name: string, costs: BackupCost[], baselines: number[]): Measu
   ];
 }
 
-async function createGames(romsPath: string): Promise<void> {
-  for (let game = 0; game < gameCount; game += 1) {
-    const folderPath = path.join(romsPath, `${game}`.repeat(40));
-    await mkdir(folderPath, { recursive: true });
+async function createLargeGames(libraryPath: string): Promise<void> {
+  for (let game = 0; game < 10; game += 1) {
     // Disc images are mostly packed already.
-    const content = randomFillSync(Buffer.allocUnsafe(gameByteLength));
-    await writeFile(path.join(folderPath, `Some Game ${game}.chd`), content);
+    const content = randomFillSync(Buffer.allocUnsafe(100 * 1024 * 1024));
+    await writeNewFile(
+      path.join(libraryPath, "roms", `${game}`.repeat(40), `Some Game ${game}.chd`),
+      content,
+    );
   }
+}
+
+async function createSmallGames(libraryPath: string): Promise<void> {
+  for (let game = 0; game < 5_000; game += 1) {
+    const id = game.toString(16).padStart(40, "0");
+    for (const relativePath of [
+      `roms/${id}/Some Game ${game}.gb`,
+      `save-states/${id}/some-core/slot-1.ss`,
+      `save-states/${id}/some-core/slot-1.png`,
+      `screenshots/${id}/Some Picture.png`,
+      `core-data/saves/some-core/${id}/Some Game ${game}.srm`,
+    ]) {
+      const content = Buffer.concat([randomFillSync(Buffer.allocUnsafe(4096)), Buffer.alloc(4096)]);
+      await writeNewFile(path.join(libraryPath, relativePath), content);
+    }
+  }
+}
+
+async function writeNewFile(filePath: string, content: Buffer): Promise<void> {
+  await mkdir(path.dirname(filePath), { recursive: true });
+  await writeFile(filePath, content);
 }
 
 async function backUp(

@@ -1,3 +1,4 @@
+import { letOthersRun } from "@retrovane/node-kit/slices";
 import type { BackupImportRequest, BackupSlotConflict } from "@retrovane/shared/backup";
 import { findManagedFile } from "../find-file.ts";
 import type { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
@@ -25,6 +26,7 @@ export class DesktopBackupActiveSaveStateImporter {
     resolutions: readonly BackupTargetGameResolution[],
   ): Promise<BackupSlotConflict[]> {
     const conflicts: BackupSlotConflict[] = [];
+    await letOthersRun();
     for (const slot of groupSaveStateRecords(listGameFiles(manifest, resolutions, "saveState"))) {
       const { stateFilePath } = this.resolveFiles(slot);
       const existing = findManagedFile(stateFilePath);

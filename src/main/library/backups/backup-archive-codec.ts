@@ -1,10 +1,12 @@
-import { type FileHandle, mkdir, open, stat } from "node:fs/promises";
-import path from "node:path";
+import { type FileHandle, open } from "node:fs/promises";
 import { pipeline } from "node:stream/promises";
 import { promisify } from "node:util";
 import { deflateRaw } from "node:zlib";
-import { transferBytes } from "../file-threads/file-threads.ts";
-import { isSameVersion } from "../find-file.ts";
+import { letOthersRun } from "@retrovane/node-kit/slices";
+import { packFile, quickByteLength, transferBytes } from "../file-threads/file-threads.ts";
+import type { PackedContent } from "../file-threads/thread-work.ts";
+import { findManagedFile, isSameVersion } from "../find-file.ts";
+import { mapSideBySide } from "../scan/map-side-by-side.ts";
 import { normalizeBackupArchivePath, resolveWithin } from "./archive-paths.ts";
 import { BackupArchive } from "./backup-archive.ts";
 import {
@@ -15,6 +17,7 @@ import {
 import type { DesktopBackupProgressService } from "./backup-progress-service.ts";
 import { ByteProgress, formatArchiveBytes } from "./byte-progress.ts";
 import { createHashingTransform } from "./hashing-transform.ts";
+import { stringifyInParts } from "./json-parts.ts";
 import { ZipWriter } from "./zip-writer.ts";
 
 const deflate = promisify(deflateRaw);
@@ -22,6 +25,8 @@ const chunkByteLength = 1024 * 1024;
 /** Of each file, to see whether deflating it is worth the time. */
 const sampleByteLength = 64 * 1024;
 const worthwhileRatio = 0.95;
+const packedAhead = 16;
+const readAtOnce = 16;
 
 /** One file of a new archive: its content lies in memory or on the disk. */
 export interface BackupFileSource {
@@ -67,18 +72,26 @@ export class DesktopBackupArchiveCodec {
     const zip = await ZipWriter.create(archiveFilePath, (byteLength) =>
       progress.add(byteLength, (count) => `Writing backup archive (${formatArchiveBytes(count)})`),
     );
+    const packed: Promise<PackedContent | undefined>[] = [];
     try {
       const files: BackupFileRecord[] = [];
-      for (const source of fileSources) {
-        files.push(await writeSource(zip, archiveFilePath, source));
+      for (const [index, source] of fileSources.entries()) {
+        await letOthersRun();
+        for (const next of fileSources.slice(index + packed.length, index + packedAhead)) {
+          const content = packSmallSource(next);
+          // Its turn comes later, also to fail.
+          content.catch(() => {});
+          packed.push(content);
+        }
+        files.push(await writeSource(zip, archiveFilePath, source, await packed.shift()));
       }
       const completed = { ...manifest, files };
-      const manifestBytes = Buffer.from(JSON.stringify(completed, null, 2));
-      await writeBytes(zip, desktopBackupManifestPath, manifestBytes);
+      await writeManifest(zip, completed);
       await zip.finish();
       progress.report("Backup archive written");
       return completed;
     } finally {
+      await Promise.allSettled(packed);
       await zip.close();
     }
   }
@@ -107,12 +120,11 @@ export class DesktopBackupArchiveCodec {
         phase: "validating",
         totalCount,
       });
-      for (const file of manifest.files) {
-        await archive.readFile(file, {
+      await mapSideBySide(manifest.files, readAtOnce, (file) =>
+        archive.readFile(file, {
           onBytes: (byteLength) => progress.add(byteLength, () => file.path),
-        });
-        progress.report(file.path);
-      }
+        }),
+      );
       return { manifest };
     });
   }
@@ -132,16 +144,17 @@ export class DesktopBackupArchiveCodec {
         phase: "validating",
         totalCount: manifest.files.length,
       });
-      for (const [index, file] of manifest.files.entries()) {
+      // Thousands of files a second are more than the page can show.
+      const progress = new ByteProgress(progressService, manifest.files.length);
+      await mapSideBySide(manifest.files, readAtOnce, async (file) => {
         const destinationPath = resolveWithin(
           destinationDirectoryPath,
           file.path,
           "Backup file tried to escape the import directory: ",
         );
-        await mkdir(path.dirname(destinationPath), { recursive: true });
         await archive.readFile(file, { destinationPath });
-        progressService?.update({ completedCount: index + 1, detail: file.path });
-      }
+        progress.add(1, () => file.path);
+      });
       return manifest;
     });
   }
@@ -149,35 +162,50 @@ export class DesktopBackupArchiveCodec {
 
 export async function sumSourceSizes(sources: readonly BackupFileSource[]): Promise<number> {
   let sum = 0;
-  for (const { bytes, filePath } of sources) {
-    const status = bytes || !filePath ? undefined : await stat(filePath).catch(() => undefined);
-    sum += bytes?.length ?? (status?.isFile() ? status.size : 0);
+  for (const source of sources) {
+    await letOthersRun();
+    sum += measureSource(source);
   }
   return sum;
+}
+
+function measureSource({ bytes, filePath }: BackupFileSource): number {
+  return bytes?.length ?? (filePath ? findManagedFile(filePath)?.size : undefined) ?? 0;
 }
 
 export function sumSizes(files: readonly { sizeBytes: number }[]): number {
   return files.reduce((sum, { sizeBytes }) => sum + sizeBytes, 0);
 }
 
+/** Nothing for a large file, which is packed while it is written. */
+async function packSmallSource(source: BackupFileSource): Promise<PackedContent | undefined> {
+  const { bytes, filePath, record } = source;
+  if (bytes) return packFile(record.path, { bytes });
+  if (!filePath || measureSource(source) > quickByteLength) return undefined;
+  return packFile(record.path, { filePath });
+}
+
 async function writeSource(
   zip: ZipWriter,
   archiveFilePath: string,
-  { bytes, filePath, record }: BackupFileSource,
+  { filePath, record }: BackupFileSource,
+  packed: PackedContent | undefined,
 ): Promise<BackupFileRecord> {
   const archivePath = normalizeBackupArchivePath(record.path);
-  const content = bytes
-    ? await writeBytes(zip, archivePath, bytes)
-    : filePath && (await writeFile(zip, archiveFilePath, archivePath, filePath));
-  if (!content) throw new Error(`Backup source has no file or bytes: ${archivePath}`);
+  if (packed) {
+    const { modifiedAt = new Date(), sha256, size } = packed;
+    await zip.addPacked(archivePath, { modifiedAt, size }, packed);
+    return { ...record, path: archivePath, sha256, sizeBytes: size };
+  }
+  if (!filePath) throw new Error(`Backup source has no file or bytes: ${archivePath}`);
+  const content = await writeFile(zip, archiveFilePath, archivePath, filePath);
   return { ...record, path: archivePath, ...content };
 }
 
-async function writeBytes(zip: ZipWriter, archivePath: string, bytes: Buffer) {
-  const hashing = createHashingTransform();
-  const about = { modifiedAt: new Date(), size: bytes.length };
-  await pipeline([bytes], hashing, (chunks) => zip.addChunks(archivePath, about, chunks));
-  return hashing.finish();
+async function writeManifest(zip: ZipWriter, manifest: BackupManifest): Promise<void> {
+  const chunks = await stringifyInParts(manifest);
+  const size = chunks.reduce((sum, { length }) => sum + length, 0);
+  await zip.addChunks(desktopBackupManifestPath, { modifiedAt: new Date(), size }, chunks);
 }
 
 async function writeFile(

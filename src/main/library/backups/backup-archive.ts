@@ -1,12 +1,13 @@
 import { createWriteStream } from "node:fs";
-import { utimes } from "node:fs/promises";
+import { mkdir, utimes } from "node:fs/promises";
+import { dirname } from "node:path";
 import { Writable } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import { crc32 } from "node:zlib";
 import { openZipFile } from "@retrovane/node-kit/archive/zip-file";
 import { letOthersRun } from "@retrovane/node-kit/slices";
 import yauzl, { type Entry, type ZipFile } from "yauzl";
-import { transferBytes } from "../file-threads/file-threads.ts";
+import { quickByteLength, transferBytes, unpackFile } from "../file-threads/file-threads.ts";
 import {
   type BackupFileRecord,
   type BackupManifest,
@@ -38,7 +39,7 @@ export class BackupArchive {
     if (!zip) throw new Error("Backup archive could not be opened.");
     try {
       const entries = await listEntries(zip);
-      const manifest = parseManifest(await readManifestBytes(zip, entries));
+      const manifest = await parseManifest(await readManifestBytes(zip, entries));
       return await read(new BackupArchive(filePath, zip, entries, manifest));
     } finally {
       zip.close();
@@ -56,14 +57,36 @@ export class BackupArchive {
       throw new Error(`Backup file size does not match manifest: ${path}`);
     }
     const modifiedAt = readModificationTime(entry, path);
-    const isStored = entry.compressionMethod === 0 && entry.compressedSize === sizeBytes;
-    const content = isStored
-      ? await this.readStored(entry, destinationPath, onBytes)
-      : await this.readDeflated(entry, destinationPath, onBytes);
+    const { compressedSize, compressionMethod } = entry;
+    const isDeflated = compressionMethod === 8;
+    const isStored = compressionMethod === 0 && compressedSize === sizeBytes;
+    const isSmall = Math.max(compressedSize, sizeBytes) <= quickByteLength;
+    let content: { sha256: string };
+    if (isSmall && (isStored || isDeflated)) {
+      const destination = destinationPath ? { path: destinationPath, modifiedAt } : undefined;
+      content = await unpackFile({
+        path: this.filePath,
+        start: await this.findData(entry),
+        byteLength: compressedSize,
+        isDeflated,
+        size: sizeBytes,
+        destination,
+      });
+      onBytes?.(sizeBytes);
+    } else {
+      if (destinationPath) await mkdir(dirname(destinationPath), { recursive: true });
+      content = isStored
+        ? await this.readStored(entry, destinationPath, onBytes)
+        : await this.readDeflated(entry, destinationPath, onBytes);
+      if (destinationPath) await utimes(destinationPath, modifiedAt, modifiedAt);
+    }
     if (content.sha256 !== sha256) {
       throw new Error(`Backup file checksum does not match manifest: ${path}`);
     }
-    if (destinationPath) await utimes(destinationPath, modifiedAt, modifiedAt);
+  }
+
+  private async findData(entry: Entry): Promise<number> {
+    return (await this.zip.readLocalFileHeaderPromise(entry, { minimal: true })).fileDataStart;
   }
 
   /** Large files mostly don't shrink: they are read beside everything else that goes on. */
@@ -72,12 +95,9 @@ export class BackupArchive {
     destinationPath: string | undefined,
     onBytes?: (count: number) => void,
   ): Promise<{ sha256: string }> {
-    const { fileDataStart: start } = await this.zip.readLocalFileHeaderPromise(entry, {
-      minimal: true,
-    });
     return transferBytes({
       filePath: this.filePath,
-      start,
+      start: await this.findData(entry),
       byteLength: entry.uncompressedSize,
       destination: destinationPath ? { filePath: destinationPath, start: 0 } : undefined,
       onBytes,
@@ -122,11 +142,15 @@ async function readManifestBytes(
   const entry = entries.get(desktopBackupManifestPath);
   if (!entry) return undefined;
   if (entry.uncompressedSize > maximumManifestBytes) throw createDamageError();
-  const chunks: Buffer[] = [];
-  for await (const chunk of await zip.openReadStreamPromise(entry)) chunks.push(chunk);
-  const bytes = Buffer.concat(chunks);
-  if (crc32(bytes) !== entry.crc32) throw createDamageError();
-  return bytes;
+  const bytes = Buffer.allocUnsafe(entry.uncompressedSize);
+  let checksum = 0;
+  let length = 0;
+  for await (const chunk of await zip.openReadStreamPromise(entry)) {
+    checksum = crc32(chunk, checksum);
+    length += chunk.copy(bytes, length);
+  }
+  if (checksum !== entry.crc32) throw createDamageError();
+  return bytes.subarray(0, length);
 }
 
 /** Archives have it twice, to the second and, mostly in local time, to two seconds. */

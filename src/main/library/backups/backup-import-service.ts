@@ -1,6 +1,7 @@
-import { mkdir, rm } from "node:fs/promises";
+import { mkdir } from "node:fs/promises";
 import path from "node:path";
 import { requireRoom } from "@retrovane/node-kit/free-space";
+import { letOthersRun } from "@retrovane/node-kit/slices";
 import { explainFailure } from "@retrovane/node-kit/system-reason";
 import { createTemporaryPath } from "@retrovane/node-kit/temporary-names";
 import type {
@@ -10,6 +11,7 @@ import type {
   BackupPreviewRequest,
 } from "@retrovane/shared/backup";
 import { dialog } from "electron";
+import { removeFolder } from "../file-threads/file-threads.ts";
 import { DesktopBackupActiveSaveStateImporter } from "./active-save-state-importer.ts";
 import { DesktopBackupArchiveCodec, sumSizes } from "./backup-archive-codec.ts";
 import { backupFileFilter } from "./backup-export-service.ts";
@@ -56,6 +58,7 @@ export class DesktopBackupImportService {
     const listFiles = (role: "saveState" | "saveStateLibrary") =>
       listGameFiles(manifest, resolutions, role);
     const roms = manifest.files.filter(({ role }) => role === "rom");
+    await letOthersRun();
     return {
       appVersion: manifest.appVersion,
       backupFilePath,
@@ -127,7 +130,7 @@ export class DesktopBackupImportService {
       progressService.update({ detail, operation: "import", phase: "error" });
       throw failure;
     } finally {
-      await rm(temporaryPath, { force: true, recursive: true }).catch(() => {});
+      await removeFolder(temporaryPath);
     }
   }
 

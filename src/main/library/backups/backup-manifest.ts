@@ -1,3 +1,4 @@
+import { letOthersRun } from "@retrovane/node-kit/slices";
 import type {
   BackupCategories,
   BackupRomScope,
@@ -6,6 +7,7 @@ import type {
 import { isRecord } from "../../settings/members.ts";
 import type { LibraryGameDiscSetEntry } from "../disc-sets/disc-set-record.ts";
 import { normalizeBackupArchivePath } from "./archive-paths.ts";
+import { parseInParts } from "./json-parts.ts";
 
 export const desktopBackupFormatId = "retrovane-desktop-backup";
 /** Written by earlier versions, for libraries alone. */
@@ -92,13 +94,14 @@ export interface BackupManifest {
   files: BackupFileRecord[];
 }
 
-export function parseManifest(bytes: Buffer | undefined): BackupManifest {
+export async function parseManifest(bytes: Buffer | undefined): Promise<BackupManifest> {
   if (!bytes) throw new Error("The backup archive is missing its Retrovane manifest.");
-  const stored: unknown = JSON.parse(bytes.toString("utf8"));
+  const stored = await parseInParts(bytes);
   if (!isSupportedManifest(stored)) {
     throw new Error("The selected file is not a supported Retrovane backup.");
   }
   for (const file of stored.files as unknown[]) {
+    await letOthersRun();
     if (!isFileRecord(file)) {
       throw new Error("The backup manifest contains an invalid file record.");
     }

@@ -27,6 +27,7 @@ import type { StillCopies } from "./still-copies.ts";
 import { SystemRecords } from "./system-records.ts";
 
 const gamesHashedAtOnce = 4;
+const gamesCollectedAtOnce = 8;
 const preparationDetail = "Preparing selected library content";
 
 export interface NormalizedExportRequest {
@@ -80,12 +81,8 @@ export class DesktopBackupExportPlanBuilder {
     const settings = categories.settings
       ? await this.settingsCollector.collectSettingsSource(fileSources)
       : null;
-    const systems = new SystemRecords();
-    const gameRecords: BackupGameRecord[] = [];
-    const archivePaths = new Set<string>();
     const counts = { saveStateCount: 0, saveStateLibraryEntryCount: 0, screenshotCount: 0 };
-    for (const game of games) {
-      await letOthersRun();
+    const collected = await mapSideBySide(games, gamesCollectedAtOnce, async (game) => {
       const sources: BackupFileSource[] = [];
       let romSizeBytes = 0;
       if (categories.roms) {
@@ -108,6 +105,13 @@ export class DesktopBackupExportPlanBuilder {
         counts.saveStateCount += countStateFiles(slots);
         counts.saveStateLibraryEntryCount += countSaveStateLibraryEntries(kept);
       }
+      return { game, romSizeBytes, sources };
+    });
+    const systems = new SystemRecords();
+    const gameRecords: BackupGameRecord[] = [];
+    const archivePaths = new Set<string>();
+    for (const { game, romSizeBytes, sources } of collected) {
+      await letOthersRun();
       systems.add(game, romSizeBytes);
       gameRecords.push(
         createGameRecord(
@@ -160,10 +164,12 @@ export class DesktopBackupExportPlanBuilder {
   ): Promise<ReadonlyMap<string, ContentHashes>> {
     const { library, progressService } = this.collaborators;
     const hashes = new Map<string, ContentHashes>();
-    const files = games.flatMap(({ id, source }) => {
+    const files: { filePath: string; id: string; size: number }[] = [];
+    for (const { id, source } of games) {
+      await letOthersRun();
       const file = source.kind === "file" && findManagedFile(source.filePath);
-      return file ? [{ filePath: source.filePath, id, size: file.size }] : [];
-    });
+      if (file) files.push({ filePath: source.filePath, id, size: file.size });
+    }
     const totalCount = files.reduce((sum, { size }) => sum + size, 0);
     progressService.update({ totalCount });
     const progress = new ByteProgress(progressService, totalCount);

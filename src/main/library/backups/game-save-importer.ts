@@ -1,6 +1,7 @@
 import { existsSync } from "node:fs";
 import { rename, rmdir } from "node:fs/promises";
 import path from "node:path";
+import { letOthersRun } from "@retrovane/node-kit/slices";
 import type { BackupImportRequest, BackupSlotConflict } from "@retrovane/shared/backup";
 import type { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
 import { isSafePathSegment, sanitizePathSegment } from "../managed/path-segments.ts";
@@ -39,6 +40,7 @@ export class DesktopBackupGameSaveImporter {
     resolutions: readonly BackupTargetGameResolution[],
   ): Promise<BackupSlotConflict[]> {
     const conflicts: BackupSlotConflict[] = [];
+    await letOthersRun();
     for (const save of this.groupFiles(listGameFiles(manifest, resolutions, "gameSave"))) {
       if ((await compare(save)) !== "different") continue;
       const times = listFolderFiles(save.folderPath).map(({ modifiedMs }) => modifiedMs);

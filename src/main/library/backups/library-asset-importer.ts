@@ -1,5 +1,6 @@
 import { existsSync } from "node:fs";
 import path from "node:path";
+import { letOthersRun } from "@retrovane/node-kit/slices";
 import { isDiscDescriptorFilePath } from "../disc-images/descriptor-references.ts";
 import { findManagedFile } from "../find-file.ts";
 import type { DesktopManagedRomContentHasher } from "../managed/content-hasher.ts";
@@ -25,6 +26,7 @@ export class DesktopBackupLibraryAssetImporter {
     let count = 0;
     const games = groupBy(backup.listFiles("rom"), ({ resolution }) => resolution);
     for (const [resolution, gameFiles] of games) {
+      await letOthersRun();
       const files = gameFiles.map(({ file }) => file);
       const isImported = await this.importGame(resolution, files, backup);
       if (isImported && !resolution.existingIdenticalGameId) count += 1;

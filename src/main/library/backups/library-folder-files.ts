@@ -11,14 +11,18 @@ export interface FolderFile {
 
 /** Every file below one folder of the managed library, without those that are still being written. */
 export function listFolderFiles(directoryPath: string): FolderFile[] {
-  return [...readGameFolder(directoryPath)]
-    .map(([relativePath, { mtimeMs, size }]) => ({
+  return sortFiles(
+    [...readGameFolder(directoryPath)].map(([relativePath, { mtimeMs, size }]) => ({
       filePath: path.join(directoryPath, relativePath),
       modifiedMs: mtimeMs,
       relativePath,
       size,
-    }))
-    .sort((a, b) => a.relativePath.localeCompare(b.relativePath));
+    })),
+  );
+}
+
+export function sortFiles(files: readonly FolderFile[]): FolderFile[] {
+  return files.toSorted((a, b) => a.relativePath.localeCompare(b.relativePath));
 }
 
 export function sumFolderFileSizes(files: readonly FolderFile[]): number {
@@ -26,10 +30,11 @@ export function sumFolderFileSizes(files: readonly FolderFile[]): number {
 }
 
 export function countStateFiles(files: readonly FolderFile[]): number {
-  return files.filter(({ filePath }) => path.extname(filePath).toLowerCase() === ".ss").length;
+  return files.filter(({ relativePath }) => path.extname(relativePath).toLowerCase() === ".ss")
+    .length;
 }
 
 export function countSaveStateLibraryEntries(files: readonly FolderFile[]): number {
-  const states = files.filter(({ filePath }) => path.basename(filePath) === "state.ss");
-  return new Set(states.map(({ filePath }) => path.dirname(filePath))).size;
+  const states = files.filter(({ relativePath }) => path.basename(relativePath) === "state.ss");
+  return new Set(states.map(({ relativePath }) => path.dirname(relativePath))).size;
 }

@@ -1,17 +1,13 @@
-import { cp, mkdir, rename, rm, rmdir } from "node:fs/promises";
-import path from "node:path";
+import { cp, rename, rm } from "node:fs/promises";
 import { createTemporaryPath } from "@retrovane/node-kit/temporary-names";
-import { hashFile } from "../file-threads/file-threads.ts";
+import { hashFile, renameFile } from "../file-threads/file-threads.ts";
 import { findManagedFile } from "../find-file.ts";
 import type { BackupFileRecord } from "./backup-manifest.ts";
 
 /** A file or a whole folder appears in its place at once, with its date. */
 export async function moveIntoPlace(sourcePath: string, destinationPath: string): Promise<void> {
-  await mkdir(path.dirname(destinationPath), { recursive: true });
-  // An empty folder would be in the way on some systems.
-  await rmdir(destinationPath).catch(() => {});
   try {
-    await rename(sourcePath, destinationPath);
+    await renameFile(sourcePath, destinationPath);
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== "EXDEV") throw error;
     // The user keeps some of the library's folders on another disk.

@@ -42,6 +42,7 @@ export async function resolveBackupTargetGames(
   const reservedIds = new Set<string>();
   const resolutions: BackupTargetGameResolution[] = [];
   for (const backupGame of manifest.games) {
+    await letOthersRun();
     const { contentHashSha1, id, platformId, title } = backupGame;
     const candidates = (contentHashSha1 && gamesByHash.get(contentHashSha1)) || [];
     const identical = await findIdenticalGame(

@@ -1,10 +1,13 @@
 import { type FileHandle, open } from "node:fs/promises";
 import { promisify } from "node:util";
 import { constants, crc32, deflateRaw } from "node:zlib";
+import { letOthersRun } from "@retrovane/node-kit/slices";
 
 const deflate = promisify(deflateRaw);
 /** As many as Node has threads for it. */
 const deflatedAtOnce = 4;
+/** Writing each small piece alone would take longer than making it. */
+const writtenAtOnce = 1024 * 1024;
 /** An empty last block, after others that end with their bytes. */
 const endOfDeflatedData = Buffer.from([3, 0]);
 
@@ -45,6 +48,9 @@ export class ZipWriter {
   ) {}
 
   private position = 0;
+  /** They end at the position. */
+  private unwritten: Uint8Array[] = [];
+  private unwrittenLength = 0;
 
   static async create(filePath: string, onBytes: (byteLength: number) => void): Promise<ZipWriter> {
     return new ZipWriter(await open(filePath, "w"), onBytes);
@@ -56,7 +62,7 @@ export class ZipWriter {
     about: EntryDescription,
     chunks: AsyncIterable<Buffer> | Iterable<Buffer>,
   ): Promise<void> {
-    const entry = this.begin(name, about);
+    const entry = await this.begin(name, about);
     for await (const chunk of deflateChunks(checkChunks(chunks, entry))) await this.write(chunk);
     await this.complete(entry);
   }
@@ -70,18 +76,38 @@ export class ZipWriter {
       onBytes: (byteLength: number) => void,
     ) => Promise<{ checksum: number }>,
   ): Promise<void> {
-    const entry = this.begin(name, about);
+    const entry = await this.begin(name, about);
     entry.isDeflated = false;
     entry.checksum = (await store(this.position, this.onBytes)).checksum;
     this.position += entry.size;
     await this.complete(entry);
   }
 
+  /** For content that is packed already. */
+  async addPacked(
+    name: string,
+    about: EntryDescription,
+    { checksum, data, isDeflated }: { checksum: number; data: Uint8Array; isDeflated: boolean },
+  ): Promise<void> {
+    const entry = {
+      ...this.describe(name, about),
+      checksum,
+      compressedSize: data.length,
+      isDeflated,
+    };
+    this.entries.push(entry);
+    await this.append(createLocalHeader(entry), data);
+  }
+
   /** Everything is on the disk afterwards. */
   async finish(): Promise<void> {
     const start = this.position;
-    for (const entry of this.entries) await this.write(createDirectoryRecord(entry));
-    await this.write(createEnd(this.entries.length, start, this.position));
+    for (const entry of this.entries) {
+      await letOthersRun();
+      await this.append(createDirectoryRecord(entry));
+    }
+    await this.append(createEnd(this.entries.length, start, this.position));
+    await this.writeRest();
     await this.file.sync();
   }
 
@@ -89,8 +115,8 @@ export class ZipWriter {
     return this.file.close();
   }
 
-  private begin(name: string, about: EntryDescription): WrittenEntry {
-    const entry: WrittenEntry = {
+  private describe(name: string, about: EntryDescription): WrittenEntry {
+    return {
       ...about,
       checksum: 0,
       compressedSize: 0,
@@ -98,6 +124,11 @@ export class ZipWriter {
       name: Buffer.from(name),
       position: this.position,
     };
+  }
+
+  private async begin(name: string, about: EntryDescription): Promise<WrittenEntry> {
+    await this.writeRest();
+    const entry = this.describe(name, about);
     this.position += createLocalHeader(entry).length;
     return entry;
   }
@@ -107,6 +138,23 @@ export class ZipWriter {
     const header = createLocalHeader(entry);
     await this.file.write(header, 0, header.length, entry.position);
     this.entries.push(entry);
+  }
+
+  private async append(...pieces: Uint8Array[]): Promise<void> {
+    for (const piece of pieces) {
+      this.unwritten.push(piece);
+      this.unwrittenLength += piece.length;
+      this.position += piece.length;
+    }
+    if (this.unwrittenLength >= writtenAtOnce) await this.writeRest();
+  }
+
+  private async writeRest(): Promise<void> {
+    const rest = Buffer.concat(this.unwritten);
+    this.unwritten = [];
+    this.unwrittenLength = 0;
+    this.position -= rest.length;
+    await this.write(rest);
   }
 
   private async write(chunk: Buffer): Promise<void> {

@@ -33,6 +33,8 @@ class FileThread {
   private unsentTasks: Task[] = [];
   private readonly worker = new Worker(`const __name = (value) => value; (${workInThread})()`, {
     eval: true,
+    // What they read is soon done with: with more room it only lies there for longer.
+    resourceLimits: { maxYoungGenerationSizeMb: 4 },
   });
 
   constructor(onEnd: () => void) {

@@ -2,7 +2,14 @@ import { fromDiskPath, toDiskPath } from "@retrovane/node-kit/disk-names";
 import type { FileVersion } from "../find-file.ts";
 import { isPathWithin, resolveLinks } from "../path-relations.ts";
 import { FileThreadPool } from "./file-thread-pool.ts";
-import type { FileContent, HashAlgorithm, Task, TransferredContent } from "./thread-work.ts";
+import type {
+  FileContent,
+  HashAlgorithm,
+  PackedContent,
+  Task,
+  TransferredContent,
+  UnpackTask,
+} from "./thread-work.ts";
 
 /** Such files take no time worth mentioning, and must not wait for those that do. */
 export const quickByteLength = 1024 * 1024;
@@ -63,9 +70,27 @@ export async function listFilesWithin(
     }));
 }
 
-/** For many at a time, each of which would take longer to ask of the system from here. */
+/**
+ * For many at a time, each of which would take longer to ask of the system from here. Makes the new
+ * place's folder; an empty folder there gives way.
+ */
 export async function renameFile(filePath: string, newPath: string): Promise<void> {
   await quickThreads.run({ kind: "rename", path: filePath, newPath });
+}
+
+/** The copy gets the file's date. */
+export async function duplicateFile(
+  filePath: string,
+  copyPath: string,
+  { mtimeMs, size }: FileVersion,
+): Promise<void> {
+  const threads = size <= quickByteLength ? quickThreads : patientThreads;
+  await threads.run({ kind: "duplicate", path: filePath, copyPath, modifiedMs: mtimeMs });
+}
+
+/** Thousands of files take long. Never fails. */
+export async function removeFolder(folderPath: string): Promise<void> {
+  await patientThreads.run({ kind: "remove", path: folderPath }).catch(() => {});
 }
 
 export interface Transfer {
@@ -105,6 +130,29 @@ export async function transferBytes(transfer: Transfer): Promise<TransferredCont
   } finally {
     clearInterval(timer);
   }
+  throw new Error("The file can't be read.");
+}
+
+/** What an archive holds of a small file, or of bytes. Fails when the file changes meanwhile. */
+export async function packFile(
+  name: string,
+  source: { bytes: Uint8Array } | { filePath: string },
+): Promise<PackedContent> {
+  const [answer] = await quickThreads.run({
+    kind: "pack",
+    name,
+    ...("bytes" in source
+      ? { path: "", bytes: source.bytes }
+      : { path: toDiskPath(source.filePath) }),
+  });
+  if (answer && "packed" in answer) return answer.packed;
+  throw new Error("The file can't be read.");
+}
+
+/** For entries of no more than `quickByteLength`, packed and unpacked. Makes the file's folder, too. */
+export async function unpackFile(task: Omit<UnpackTask, "kind">): Promise<TransferredContent> {
+  const [answer] = await quickThreads.run({ ...task, kind: "unpack" });
+  if (answer && "transferred" in answer) return answer.transferred;
   throw new Error("The file can't be read.");
 }
 

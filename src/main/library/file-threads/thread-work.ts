@@ -9,7 +9,15 @@ export type Task =
   /** The file's first bytes. */
   | { kind: "read"; path: DiskPath; byteLength: number; algorithm?: HashAlgorithm }
   | { kind: "copy"; path: DiskPath; copyPath: string }
+  /** Makes the new place's folder; an empty folder there gives way. */
   | { kind: "rename"; path: DiskPath; newPath: string }
+  /** A file with its date, without reading it where the disk can share it. */
+  | { kind: "duplicate"; path: DiskPath; copyPath: string; modifiedMs: number }
+  /** A whole folder. */
+  | { kind: "remove"; path: DiskPath }
+  /** Makes an archive's entry of a small file, or of bytes; `name` is for errors. */
+  | { kind: "pack"; path: DiskPath; bytes?: Uint8Array; name: string }
+  | UnpackTask
   | TransferTask
   | ListTask;
 
@@ -23,6 +31,19 @@ export interface TransferTask {
   destination?: { path: string; start: number };
   /** A `Float64Array` of one number: the bytes that are done. */
   progress: SharedArrayBuffer;
+}
+
+/** Reads a small entry of an archive, and may write it into a new file. */
+export interface UnpackTask {
+  kind: "unpack";
+  path: DiskPath;
+  /** Where the entry's data begins. */
+  start: number;
+  byteLength: number;
+  isDeflated: boolean;
+  /** Once it is unpacked. */
+  size: number;
+  destination?: { path: string; modifiedAt: Date };
 }
 
 /** For every regular file below a folder. */
@@ -51,6 +72,15 @@ export interface TransferredContent {
   sha256: string;
 }
 
+export interface PackedContent extends TransferredContent {
+  data: Uint8Array;
+  isDeflated: boolean;
+  /** Absent for bytes. */
+  modifiedAt?: Date;
+  /** Before it was packed. */
+  size: number;
+}
+
 export interface FoundFile {
   path: DiskPath;
   version: FileVersion;
@@ -60,6 +90,7 @@ export type Answer =
   | { isDone: true }
   | { content: FileContent }
   | { transferred: TransferredContent }
+  | { packed: PackedContent }
   | { files: FoundFile[]; isLastPart: boolean }
   | { error: { code?: string; message: string } };
 
@@ -70,9 +101,11 @@ export function workInThread(): void {
   const fs = process.getBuiltinModule("node:fs");
   const path = process.getBuiltinModule("node:path");
   const { parentPort } = process.getBuiltinModule("node:worker_threads");
-  const { crc32 } = process.getBuiltinModule("node:zlib");
+  const { crc32, deflateRawSync, inflateRawSync } = process.getBuiltinModule("node:zlib");
   const chunk = Buffer.allocUnsafe(1024 * 1024);
   const filesPerAnswer = 1_000;
+  /** What shrinks less is stored as it is. */
+  const worthwhileRatio = 0.95;
 
   /** Answers to quick tasks go together, like the tasks. */
   const longestDelayMs = 5;
@@ -170,6 +203,70 @@ export function workInThread(): void {
     return { checksum, sha256: sha256.digest("hex") };
   };
 
+  const duplicate = (sourcePath: Buffer, copyPath: string, modifiedSeconds: number) => {
+    fs.mkdirSync(path.dirname(copyPath), { recursive: true });
+    fs.copyFileSync(sourcePath, copyPath, fs.constants.COPYFILE_FICLONE);
+    fs.utimesSync(copyPath, modifiedSeconds, modifiedSeconds);
+  };
+
+  const rename = (sourcePath: Buffer, newPath: string) => {
+    fs.mkdirSync(path.dirname(newPath), { recursive: true });
+    // An empty folder would be in the way on some systems.
+    if (fs.statSync(newPath, { throwIfNoEntry: false })?.isDirectory()) {
+      try {
+        fs.rmdirSync(newPath);
+      } catch {}
+    }
+    fs.renameSync(sourcePath, newPath);
+  };
+
+  const describe = (content: Uint8Array): TransferredContent => ({
+    checksum: crc32(content),
+    sha256: createHash("sha256").update(content).digest("hex"),
+  });
+
+  const readSettledFile = (sourcePath: Buffer, name: string) =>
+    withFile(sourcePath, (file) => {
+      const before = fs.fstatSync(file);
+      const content = fs.readFileSync(file);
+      const { ctimeMs, mtimeMs } = fs.fstatSync(file);
+      const isSettled =
+        content.length === before.size && ctimeMs === before.ctimeMs && mtimeMs === before.mtimeMs;
+      if (!isSettled) throw new Error(`The file changed while it was read: ${name}`);
+      return { content, modifiedAt: before.mtime };
+    });
+
+  const pack = (sourcePath: Buffer, name: string, bytes?: Uint8Array): PackedContent => {
+    const { content, modifiedAt } = bytes
+      ? { content: bytes, modifiedAt: undefined }
+      : readSettledFile(sourcePath, name);
+    const deflated = deflateRawSync(content);
+    const isDeflated = deflated.length < content.length * worthwhileRatio;
+    // Without the rest of the memory that it is a part of.
+    const data = new Uint8Array(isDeflated ? deflated : content);
+    return { ...describe(content), data, isDeflated, modifiedAt, size: content.length };
+  };
+
+  const unpack = (task: UnpackTask): TransferredContent => {
+    const { byteLength, destination, isDeflated, path: sourcePath, size, start } = task;
+    const data = chunk.subarray(0, byteLength);
+    withFile(Buffer.from(sourcePath), (file) => {
+      for (let done = 0; done < byteLength; ) {
+        const bytesRead = fs.readSync(file, data, done, byteLength - done, start + done);
+        if (bytesRead === 0) throw new Error("The file has become shorter.");
+        done += bytesRead;
+      }
+    });
+    const content = isDeflated ? inflateRawSync(data, { maxOutputLength: size + 1 }) : data;
+    if (content.length !== size) throw new Error("The archive's entry has another size.");
+    if (destination) {
+      fs.mkdirSync(path.dirname(destination.path), { recursive: true });
+      fs.writeFileSync(destination.path, content);
+      fs.utimesSync(destination.path, destination.modifiedAt, destination.modifiedAt);
+    }
+    return describe(content);
+  };
+
   const list = ({ extensions, leftOutPath, ...task }: ListTask): void => {
     const separator = Buffer.from(path.sep);
     const leftOut = Buffer.from(leftOutPath);
@@ -212,9 +309,19 @@ export function workInThread(): void {
         list(task);
       } else if (task.kind === "transfer") {
         send({ transferred: transfer(task) }, task.byteLength <= chunk.length);
+      } else if (task.kind === "pack") {
+        send({ packed: pack(taskPath, task.name, task.bytes) }, true);
+      } else if (task.kind === "unpack") {
+        send({ transferred: unpack(task) }, true);
       } else if (task.kind === "rename") {
-        fs.renameSync(taskPath, task.newPath);
+        rename(taskPath, task.newPath);
         send({ isDone: true }, true);
+      } else if (task.kind === "duplicate") {
+        duplicate(taskPath, task.copyPath, task.modifiedMs / 1000);
+        send({ isDone: true }, true);
+      } else if (task.kind === "remove") {
+        fs.rmSync(taskPath.toString(), { force: true, recursive: true });
+        send({ isDone: true });
       } else {
         const content =
           task.kind === "copy"

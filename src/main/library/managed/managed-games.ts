@@ -1,7 +1,7 @@
 import { mkdir } from "node:fs/promises";
 import path from "node:path";
 import { sampleFile } from "@retrovane/node-kit/file-content";
-import { sliceForOthers } from "@retrovane/node-kit/slices";
+import { letOthersRun, sliceForOthers } from "@retrovane/node-kit/slices";
 import { isTemporaryName } from "@retrovane/node-kit/temporary-names";
 import {
   defaultPlatformDescriptors,
@@ -170,6 +170,7 @@ export class ManagedGames {
     const records = await this.hasher.listRecords();
     const filesByFolder = new Map<string, Map<string, FileVersion>>();
     for (const { filePath, version } of await listFilesWithin(romsDirectoryPath)) {
+      await letOthersRun();
       const [folderName, relativePath] = splitPath(filePath, romsDirectoryPath);
       const names = [folderName, ...relativePath.split(path.sep)];
       if (!relativePath || names.some(isTemporaryName)) continue;
