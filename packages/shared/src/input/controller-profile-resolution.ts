@@ -11,6 +11,7 @@ import type {
   ControllerDeviceId,
   DesktopControllerSettingsSnapshot,
 } from "./controller-settings.ts";
+import { sourceKey } from "./input-binding-source.ts";
 
 export function resolveKeyboardProfile(
   settings: DesktopControllerSettingsSnapshot,
@@ -28,15 +29,25 @@ function findProfile({ controllerProfiles }: DesktopControllerSettingsSnapshot, 
   return controllerProfiles.find(({ id }) => id === profileId);
 }
 
-/** A profile may hold keys and buttons; a device has only one of the two. Undefined when it has none. */
+/**
+ * A profile may hold keys and buttons; a device has only one of the two. Undefined when it has none.
+ * What opens the menu does nothing else: it would count as pressed together with Menu.
+ */
 function keepWhatFits(
   profile: ControllerInputProfile | undefined,
   isKeyboard: boolean,
 ): ControllerInputProfile | undefined {
-  const bindings = profile?.bindings.filter(
+  if (!profile) return undefined;
+  const own = profile.bindings.filter(
     ({ source }) => (source.kind === "keyboardCode") === isKeyboard,
   );
-  return profile && bindings && bindings.length > 0 ? { ...profile, bindings } : undefined;
+  const menuKeys = new Set(
+    own.filter(({ controlId }) => controlId === "menu").map(({ source }) => sourceKey(source)),
+  );
+  const bindings = own.filter(
+    ({ controlId, source }) => controlId === "menu" || !menuKeys.has(sourceKey(source)),
+  );
+  return bindings.length > 0 ? { ...profile, bindings } : undefined;
 }
 
 /** What the profile chosen for a controller holds for it, else the profile that suits it. */

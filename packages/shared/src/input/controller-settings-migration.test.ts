@@ -214,11 +214,14 @@ describe("console mappings", () => {
     expect(migrated.controllerSystemMappingAssignments).toEqual(expected);
   });
 
-  test("a mapping that a pad already uses gets no second assignment", () => {
-    const chosen = { controllerId: `0:${stick.id}`, mappingProfileId: mine.id, systemId: "snes" };
+  test.each([
+    ["mapping that a pad already uses", mine.id],
+    ["pad that uses another mapping", "other"],
+  ])("a %s gets no second assignment", (_, mappingProfileId) => {
+    const chosen = { controllerId: stick.id, mappingProfileId, systemId: "snes" };
     const migrated = migrate({
       controllerSystemMappingAssignments: [chosen],
-      coreMappingProfiles: [mine],
+      coreMappingProfiles: [mine, core("other", "snes")],
       knownControllers: [stick],
     });
     expect(migrated.controllerSystemMappingAssignments).toEqual([chosen]);

@@ -261,7 +261,12 @@ function normalizeControllerSystemMappingAssignments(
   const inferred = profiles.flatMap((profile) => {
     if (isChosen(profile)) return [];
     const controllerId = findLegacyControllerForCoreMappingProfile(stored, profile);
-    return controllerId
+    const hasOther = chosen.some(
+      (it) =>
+        it.systemId === profile.systemId &&
+        resolveStableControllerDeviceId(it.controllerId) === controllerId,
+    );
+    return controllerId && !hasOther
       ? [{ controllerId, mappingProfileId: profile.id, systemId: profile.systemId }]
       : [];
   });

@@ -37,20 +37,28 @@ test.each([
 });
 
 test.each([
-  ["the assignment stored first, also of a related console", "3:Pad", "gba-mine"],
-  ["its mapping, also in another slot", "1:Twin", "gb-mine"],
-  ["any mapping that fits, when the assigned one is gone", "Lost", "gb-standard"],
-])("a controller plays with %s", (_, controllerId, expected) => {
+  [
+    "its mapping for the console, also when a related one's was stored first",
+    "gb",
+    "3:Pad",
+    "gb-mine",
+  ],
+  ["that for a related console, when it has no other", "gbc", "3:Pad", "gba-mine"],
+  ["none that lacks buttons of the console", "saturn", "3:Pad", "saturn-standard"],
+  ["its mapping, also in another slot", "gb", "1:Twin", "gb-mine"],
+  ["any mapping that fits, when the assigned one is gone", "gb", "Lost", "gb-standard"],
+])("a controller plays with %s", (_, platformId, controllerId, expected) => {
   const settings = completeSettings({
     controllerSystemMappingAssignments: [
       { controllerId: "Pad", mappingProfileId: "gba-mine", systemId: "gba" },
       { controllerId: "Pad", mappingProfileId: "gb-mine", systemId: "gb" },
+      { controllerId: "Pad", mappingProfileId: "genesis-mine", systemId: "genesis" },
       { controllerId: "0:Twin", mappingProfileId: "gb-mine", systemId: "gb" },
       { controllerId: "Lost", mappingProfileId: "deleted", systemId: "gb" },
     ],
-    coreMappingProfiles: [custom("gba-mine", "gba"), custom("gb-mine", "gb")],
+    coreMappingProfiles: ["gba", "gb", "genesis"].map((it) => custom(`${it}-mine`, it)),
   });
-  const profile = resolveCoreInputMappingProfileForController(settings, "gb", controllerId);
+  const profile = resolveCoreInputMappingProfileForController(settings, platformId, controllerId);
   expect(profile.id).toBe(expected);
 });
 

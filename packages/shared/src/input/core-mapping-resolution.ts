@@ -21,7 +21,8 @@ const platformSystemAliases = new Map<string, readonly string[]>([
   ["gbc", ["gbc", "gba"]],
   ["genesis", ["genesis", "sega"]],
   ["gg", ["gg", "sega", "genesis"]],
-  ["saturn", ["saturn", "sega", "genesis"]],
+  // A Genesis mapping would leave the Saturn's L and R without a button.
+  ["saturn", ["saturn", "sega"]],
   ["sms", ["sms", "sega", "genesis"]],
 ]);
 
@@ -54,18 +55,21 @@ export function resolveCoreInputMappingProfileForController(
     defaultCoreInputMappingProfiles[0]) as CoreInputMappingProfile;
 }
 
-/** The one stored first, also when it was made for a related console. */
+/** That of the console itself, else of a related one. */
 function resolveControllerSystemMappingAssignment(
   { controllerSystemMappingAssignments }: DesktopControllerSettingsSnapshot,
   candidates: readonly string[],
   controllerId: ControllerDeviceId | null,
 ): ControllerSystemMappingAssignment | undefined {
-  const assignments = controllerSystemMappingAssignments.filter(({ systemId }) =>
-    candidates.includes(systemId),
-  );
-  const ids = new Set(assignments.map((it) => it.controllerId));
-  const assignedId = findUniqueControllerDeviceIdMatch(controllerId, [...ids], (id) => id);
-  return assignments.find((it) => it.controllerId === assignedId);
+  return candidates
+    .map((candidate) =>
+      findUniqueControllerDeviceIdMatch(
+        controllerId,
+        controllerSystemMappingAssignments.filter(({ systemId }) => systemId === candidate),
+        (it) => it.controllerId,
+      ),
+    )
+    .find((it) => it !== undefined);
 }
 
 function resolveSystemMappingDefault(

@@ -1,6 +1,7 @@
 import { describe, expect, test } from "vitest";
 import {
   type ControllerInputProfile,
+  keyboardControllerInputProfile,
   standardControllerInputProfile,
 } from "./controller-input-profiles.ts";
 import { completeSettings } from "./controller-settings.fixture.ts";
@@ -177,6 +178,41 @@ test("of a profile with keys and buttons each device takes its own", () => {
   expect(pressedBy(compose("mixed"))[0]).toBe("0:a");
   expect(pressedBy(compose("mixed"), keySource("KeyB"))).toEqual(["0:a"]);
   expect(pressedBy(compose("keyboard"), keySource("KeyZ"))).toEqual(["0:b"]);
+});
+
+test.each([
+  ["a pad", standardPad(0), buttonSource(4)],
+  ["the keyboard", "keyboard", keySource("Enter")],
+])("what is remapped to Menu on %s opens the menu and does nothing else", (_, id, source) => {
+  const remapped: ControllerInputProfile = {
+    ...standardControllerInputProfile,
+    bindings: [
+      ...standardControllerInputProfile.bindings,
+      ...keyboardControllerInputProfile.bindings,
+      { controlId: "menu", source },
+    ],
+    builtIn: false,
+    id: "remapped",
+  };
+  const settings = completeSettings({
+    controllerProfiles: [remapped],
+    playerAssignments: players(
+      { primaryControllerId: id, primaryProfileId: "remapped" },
+      {},
+      {},
+      {},
+    ),
+  });
+  const { gameplayBindings, menuBindings, shortcutBindings } = composeRuntimeInputMappingProfile(
+    settings,
+    "snes",
+  );
+  const ofPlayer1 = [...gameplayBindings, ...(shortcutBindings ?? [])].filter(
+    (it) => it.playerIndex === 0 && sourceKey(it.source) === sourceKey(source),
+  );
+  expect(ofPlayer1).toEqual([]);
+  const actions = menuBindings.filter((it) => sourceKey(it.source) === sourceKey(source));
+  expect(actions.map(({ actionId }) => actionId)).toEqual(["toggleMenu"]);
 });
 
 test("pads without a profile of their own follow an edited Standard Gamepad", () => {

@@ -22,6 +22,7 @@ import type {
   MenuInputBinding,
   TemporaryCoreMappingOverride,
 } from "./input-mapping-profile.ts";
+import { listControllerPlaces } from "./player-slots.ts";
 import {
   mapSystemControlToEmulatorAnalogTarget,
   mapSystemControlToEmulatorButtonId,
@@ -182,14 +183,25 @@ export function createMenuBindings(
     createPadMenuBindings(settings, slot),
   );
   const keyboard = resolveKeyboardProfile(settings);
-  return dedupeMenuBindings([
-    ...(padBindings.length > 0
-      ? padBindings
-      : createProfileMenuBindings(resolveStandardProfile(settings))),
+  const place = listControllerPlaces(settings).find((it) => it.controllerId === "keyboard");
+  const menuKeys = listSources(
+    resolveControllerProfile(settings, place?.profileId, "keyboard"),
+    "menu",
+  );
+  const isFree = ({ source }: MenuInputBinding) =>
+    !menuKeys.some((key) => sourceKey(key) === sourceKey(source));
+  const keyboardBindings: MenuInputBinding[] = [
     ...menuControls.flatMap(({ actionId, keyboard: controlId }) =>
       listSources(keyboard, controlId).map((source) => ({ actionId, source })),
     ),
     { actionId: "back", source: keySource("Backspace") },
+  ];
+  return dedupeMenuBindings([
+    ...(padBindings.length > 0
+      ? padBindings
+      : createProfileMenuBindings(resolveStandardProfile(settings))),
+    ...keyboardBindings.filter(isFree),
+    ...menuKeys.map((source): MenuInputBinding => ({ actionId: "toggleMenu", source })),
   ]);
 }
 

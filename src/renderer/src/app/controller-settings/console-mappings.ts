@@ -66,7 +66,10 @@ export function createSystemControlMappingLabel({
   return sign === "" || isRepeated ? label : `${sign} ${label}`;
 }
 
-/** The control of a pad that an input stands for: as the game reads this controller, else as most pads have it. */
+/**
+ * The control of a pad that an input stands for: as the game reads this controller, else as most pads
+ * have it. None for Menu, which never reaches a game.
+ */
 export function resolveControllerControlId(
   settings: Settings,
   controllerId: ControllerDeviceId,
@@ -79,7 +82,8 @@ export function resolveControllerControlId(
   );
   const { bindings } = resolveControllerProfile(settings, place?.profileId, controllerId);
   const match = bindings.find((binding) => sourceKey(binding.source) === sourceKey(source));
-  return match?.controlId ?? findUsualControlId(source);
+  const controlId = match?.controlId ?? findUsualControlId(source);
+  return controlId === "menu" ? undefined : controlId;
 }
 
 function findUsualControlId(source: InputBindingSource): ControllerControlId | undefined {

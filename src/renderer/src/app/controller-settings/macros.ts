@@ -1,5 +1,4 @@
 import {
-  type ControllerControlId,
   type ControllerMacro,
   type DesktopControllerSettingsSnapshot,
   defaultControllerMacroTimingPresetId,
@@ -51,13 +50,6 @@ export function createMacroDescription({
   if (steps.length === 0) return "No button sequence recorded yet.";
   const labels = steps.map(({ controlId }) => createControllerControlLabel(controlId));
   return `${countSteps(steps.length)} at ${delayMs} ms: ${labels.join(" -> ")}`;
-}
-
-/** Menu would end the macro that it plays in. */
-export function isMacroControl(
-  controlId: ControllerControlId | undefined,
-): controlId is ControllerControlId {
-  return controlId !== undefined && controlId !== "menu";
 }
 
 /** The shortcuts that run it go with it. */

@@ -66,6 +66,7 @@ test.each([
   ["0:8BitDo SN30 Pro (Vendor: 2dc8 Product: 6001)", buttonSource(0), "faceEast"],
   ["0:Unknown", buttonSource(0), "faceSouth"],
   ["0:Unknown", axisSource(7, 1), undefined],
+  ["0:Unknown", buttonSource(16), undefined],
   ["keyboard", keySource("ArrowUp"), "dpadUp"],
   ["0:Unknown", keySource("KeyX"), "faceEast"],
 ])("on %s %o is %s, as in the game", (controllerId, source, expected) => {

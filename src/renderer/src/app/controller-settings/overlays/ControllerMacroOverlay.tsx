@@ -10,7 +10,7 @@ import { useInputCapture } from "../capture/useInputCapture.ts";
 import { resolveControllerControlId } from "../console-mappings.ts";
 import styles from "../controller-settings.module.css";
 import { createControllerControlLabel } from "../input-labels.ts";
-import { countSteps, createMacro, isMacroControl } from "../macros.ts";
+import { countSteps, createMacro } from "../macros.ts";
 import { useOverlay } from "../overlay.ts";
 import { useControllerSettings } from "../useControllerSettings.ts";
 import { ControllerSettingsOverlay, OverlayButtons } from "./ControllerSettingsOverlay.tsx";
@@ -42,7 +42,7 @@ export function ControllerMacroOverlay({ macro: stored, mode }: ControllerMacroO
 
   const record = ({ controllerId, source }: CapturedInput) => {
     const controlId = resolveControllerControlId(settings, controllerId, source);
-    if (!isMacroControl(controlId)) {
+    if (!controlId) {
       setMessage("That input is not mapped to a gameplay button.");
     } else if (!isFull) {
       setMacro((current) => ({ ...current, steps: [...current.steps, { controlId }] }));
