@@ -83,9 +83,15 @@ test("three recorded steps run after Menu is let go", async () => {
   await pressButton(application.page, "Record Macro");
   await type("Macro name", "Combo");
   await pressInEditor("Start Recording");
-  for (const button of ["south", "east", "south"] as const) await pads.press(0, button);
+  await pads.press(0, "south");
+  await application.page.keyboard.press("KeyX");
+  await pads.press(0, "south");
   await waitForText("3 steps");
+  await chooseOption(application.page, "Timing", "Custom (140 ms)");
+  await application.page.locator('[aria-label="Delay between presses"]').click({ count: 3 });
+  await application.page.keyboard.type("90");
   await pressInEditor("Save Macro");
+  await waitForText("3 steps at 90 ms");
 
   await pressButton(application.page, "Shortcuts");
   await pressButton(application.page, "Create Shortcut");

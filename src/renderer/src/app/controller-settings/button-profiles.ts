@@ -124,14 +124,16 @@ export function createControllerProfile(title: string): ControllerInputProfile {
   return { ...standardControllerInputProfile, builtIn: false, id, title };
 }
 
-/** A key and a button may both drive one control; a new key replaces only keys. */
+/** A key and a button may both drive one control; a new key replaces only keys, a button also a stick. */
 export function captureProfileMapping(
   profile: ControllerInputProfile,
   controlId: ControllerControlId,
   source: InputBindingSource,
 ): ControllerInputProfile {
+  const kindOf = ({ kind }: InputBindingSource) =>
+    kind === "gamepadAxis" ? "gamepadButton" : kind;
   const isReplaced = (binding: ControllerInputBinding) =>
-    binding.controlId === controlId && binding.source.kind === source.kind;
+    binding.controlId === controlId && kindOf(binding.source) === kindOf(source);
   return {
     ...profile,
     bindings: [

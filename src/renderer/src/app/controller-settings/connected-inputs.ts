@@ -21,6 +21,8 @@ import {
 export interface ConnectedInput {
   accentColor: string;
   batteryLabel: string | null;
+  /** Not for a keyboard that only helps out: a place of its own would cost another input its place. */
+  canChooseProfile: boolean;
   id: ControllerDeviceId;
   isConnected: boolean;
   label: string;
@@ -58,6 +60,7 @@ export function listConnectedInputs(
     return {
       accentColor: controllerAccentColors[index % controllerAccentColors.length] as string,
       batteryLabel: controller.batteryLabel ?? null,
+      canChooseProfile: playerIndex !== null,
       id: controller.id,
       isConnected: index < connected.length,
       label: labels[index] ?? controller.label,
@@ -72,12 +75,17 @@ export function listConnectedInputs(
   const hasFirstPlayerPad = stored.some(
     ({ controllerId, playerIndex }) => playerIndex === 0 && isPadDeviceId(controllerId),
   );
-  const { playerIndex, profileId, role } = stored.find(
-    ({ controllerId }) => controllerId === "keyboard",
-  ) ?? { ...noPlace, playerIndex: 0, role: hasFirstPlayerPad ? "backup" : "primary" };
+  const keyboardPlace = stored.find(({ controllerId }) => controllerId === "keyboard");
+  const { playerIndex, profileId, role } = keyboardPlace ?? {
+    ...noPlace,
+    playerIndex: 0,
+    role: hasFirstPlayerPad ? "backup" : "primary",
+  };
+  const isPlaceTaken = stored.some((it) => it.playerIndex === playerIndex && it.role === role);
   const keyboard: ConnectedInput = {
     accentColor: "#b87aff",
     batteryLabel: null,
+    canChooseProfile: Boolean(keyboardPlace) || !isPlaceTaken,
     id: "keyboard",
     isConnected: true,
     label: "Keyboard",

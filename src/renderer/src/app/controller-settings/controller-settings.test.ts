@@ -136,5 +136,8 @@ test("a pad made Player 1's backup plays; the keyboard goes on for Player 1, ano
   });
   const withB = change(settings, "1:B");
   expect(inShort(withB)).toEqual(["1 primary", "1 backup", "-", "1 backup"]);
+  const canKeyboardHaveProfile = (of: DesktopControllerSettingsSnapshot) =>
+    listConnectedInputs(of, connected).find(({ id }) => id === "keyboard")?.canChooseProfile;
+  expect([settings, withB].map(canKeyboardHaveProfile)).toEqual([true, false]);
   expect(inShort(change(withB, "2:C"))).toEqual(["1 primary", "-", "1 backup", "1 backup"]);
 });

@@ -24,7 +24,7 @@ import {
   saveControllerMapping,
   saveDefaultMapping,
 } from "./console-mappings.ts";
-import { findShortcutConflicts, saveShortcut } from "./shortcuts.ts";
+import { findShortcutConflicts, isShortcutKey, saveShortcut } from "./shortcuts.ts";
 
 const settings = migrateDesktopControllerSettingsSnapshot({});
 
@@ -85,6 +85,23 @@ test("a key and a button drive one control together; a new key replaces the old 
   const migrated = migrateDesktopControllerSettingsSnapshot(stored);
   expect(migrated.controllerProfiles.at(-1)?.bindings).toEqual(mapped.bindings);
   expect(migrated.profiles.at(-1)).toMatchObject({ id: "mine", title: "Mine" });
+});
+
+test("a d-pad that is found as an axis no longer is the button of the standard layout", () => {
+  const mapped = captureProfileMapping(standardControllerInputProfile, "dpadUp", axisSource(7, -1));
+  const sources = mapped.bindings.filter(({ controlId }) => controlId === "dpadUp");
+  expect(sources.map(({ source }) => source)).toEqual([axisSource(7, -1)]);
+});
+
+test.each([
+  ["Digit1", true],
+  ["Digit9", false],
+  ["KeyX", false],
+])("%s runs a shortcut: %s", (code, expected) => {
+  const cleared = settings.shortcuts.map((it) => ({ ...it, keyboardTrigger: null, trigger: null }));
+  expect(isShortcutKey(settings, keySource(code))).toBe(expected);
+  // Those without any trigger go on with their first ones.
+  expect(isShortcutKey({ ...settings, shortcuts: cleared }, keySource(code))).toBe(expected);
 });
 
 test("a console's mapping belongs to a controller, in whatever slot, until it is deleted", () => {

@@ -4,9 +4,13 @@ import {
   type ControllerShortcutSetting,
   type DesktopControllerSettingsSnapshot,
   defaultControllerShortcutSettings,
+  type InputBindingSource,
   type ShortcutTriggerButtonId,
 } from "@retrovane/shared/input";
-import { resolveShaderPresetShortcutAction } from "../gameplay-input/runtime-shortcuts.ts";
+import {
+  resolveControllerRuntimeShortcuts,
+  resolveShaderPresetShortcutAction,
+} from "../gameplay-input/runtime-shortcuts.ts";
 import { desktopShaderPresetDescriptors } from "../graphics/shader-presets.ts";
 import { replaceOrAdd } from "./button-profiles.ts";
 import { createControllerShortcutBindingLabel } from "./input-labels.ts";
@@ -138,6 +142,15 @@ export function findShortcutConflicts(
       (it) => keyboardTrigger && it.keyboardTrigger?.keyId === keyboardTrigger.keyId,
     ),
   };
+}
+
+/** A number that runs a shortcut never reaches the game. */
+export function isShortcutKey(settings: Settings, source: InputBindingSource): boolean {
+  const keyIds: (string | null | undefined)[] = [
+    ...settings.shortcuts.map(({ keyboardTrigger }) => keyboardTrigger?.keyId),
+    ...resolveControllerRuntimeShortcuts(settings).map(({ keyboardKeyId }) => keyboardKeyId),
+  ];
+  return source.kind === "keyboardCode" && keyIds.includes(source.code);
 }
 
 export function saveShortcut(settings: Settings, shortcut: Shortcut): Settings {

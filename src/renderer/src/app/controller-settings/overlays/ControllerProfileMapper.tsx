@@ -6,6 +6,7 @@ import {
   saveProfile,
 } from "../button-profiles.ts";
 import { useOverlay } from "../overlay.ts";
+import { isShortcutKey } from "../shortcuts.ts";
 import { useControllerSettings } from "../useControllerSettings.ts";
 import { ControllerMappingCaptureOverlay } from "./ControllerMappingCaptureOverlay.tsx";
 
@@ -21,8 +22,8 @@ export function ControllerProfileMapper({
 }: ControllerProfileMapperProps) {
   const { controllerSettings } = useApplication();
   const overlay = useOverlay();
-  const { controllerProfiles } = useControllerSettings();
-  const profile = controllerProfiles.find(({ id }) => id === profileId);
+  const settings = useControllerSettings();
+  const profile = settings.controllerProfiles.find(({ id }) => id === profileId);
   if (!profile) return null;
   return (
     <ControllerMappingCaptureOverlay
@@ -30,8 +31,9 @@ export function ControllerProfileMapper({
       targets={listProfileMappingGroups(profile).flatMap(({ targets }) => targets)}
       initialTargetId={initialControlId}
       onCaptureInput={(controlId, { source }) => {
+        if (isShortcutKey(settings, source)) return false;
         const mapped = captureProfileMapping(profile, controlId, source);
-        controllerSettings.change((settings) => saveProfile(settings, mapped));
+        controllerSettings.change((stored) => saveProfile(stored, mapped));
         return true;
       }}
       onClose={overlay.close}

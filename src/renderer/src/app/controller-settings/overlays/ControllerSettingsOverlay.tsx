@@ -1,4 +1,4 @@
-import type { ReactNode } from "react";
+import type { MouseEvent, ReactNode } from "react";
 import { Modal } from "../../../ui-kit/index.ts";
 import styles from "../controller-settings.module.css";
 
@@ -38,11 +38,18 @@ export function ControllerSettingsOverlay({
   );
 }
 
-/** Pressed with the mouse they leave the focus where it is, so that keys can go on being asked for. */
+/**
+ * Pressed with the mouse they leave the focus to the dialog: a button or a field that had it would
+ * keep keys that are asked for, and a field what was typed in it.
+ */
 export function OverlayButtons({ children }: { children: ReactNode }) {
+  const focusDialog = (event: MouseEvent) => {
+    event.preventDefault();
+    event.currentTarget.closest<HTMLElement>("[role=dialog]")?.focus();
+  };
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: only keeps the focus
-    <div className={styles.overlayButtons} onMouseDown={(event) => event.preventDefault()}>
+    // biome-ignore lint/a11y/noStaticElementInteractions: only moves the focus
+    <div className={styles.overlayButtons} onMouseDown={focusDialog}>
       {children}
     </div>
   );

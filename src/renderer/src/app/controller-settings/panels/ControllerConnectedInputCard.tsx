@@ -101,7 +101,7 @@ export function ControllerConnectedInputCard({ input }: { input: ConnectedInput 
         <LabelledSelect
           label="Profile"
           aria-label={`${label} profile`}
-          disabled={playerIndex === null}
+          disabled={!input.canChooseProfile}
           options={[
             { label: "Auto (detected layout)", value: automaticControllerProfileId },
             ...controllerProfiles.map(({ id: value, title }) => ({ label: title, value })),
