@@ -3,7 +3,7 @@ import type { BackupImportRequest, BackupSlotConflict } from "@retrovane/shared/
 import { findManagedFile } from "../find-file.ts";
 import type { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
 import type { BackupManifest } from "./backup-manifest.ts";
-import { type ExtractedBackup, listGameFiles } from "./extracted-backup.ts";
+import { type ExtractedBackup, forEachGame, listGameFiles } from "./extracted-backup.ts";
 import { hasContentOf, moveIntoPlace } from "./place-file.ts";
 import {
   type BackupSaveStateSlotGroup,
@@ -44,14 +44,14 @@ export class DesktopBackupActiveSaveStateImporter {
   ): Promise<{ importedSaveStateCount: number; importedSaveStateLibraryEntryCount: number }> {
     let importedSaveStateCount = 0;
     let importedSaveStateLibraryEntryCount = 0;
-    for (const slot of groupSaveStateRecords(backup.listFiles("saveState"))) {
+    await forEachGame(groupSaveStateRecords(backup.listFiles("saveState")), async (slot) => {
       const { previewFilePath, stateFilePath } = this.resolveFiles(slot);
       const existing = findManagedFile(stateFilePath);
-      if (existing && (await hasContentOf(stateFilePath, slot.stateRecord))) continue;
+      if (existing && (await hasContentOf(stateFilePath, slot.stateRecord))) return;
       if (existing && !isOverwritten(request, createSlotConflict(slot, existing.mtime).key)) {
         const isAdded = await this.entryImporter.keepSlot(backup, slot);
         if (isAdded) importedSaveStateLibraryEntryCount += 1;
-        continue;
+        return;
       }
       if (slot.previewRecord) {
         const previewPath = backup.resolvePath(slot.previewRecord);
@@ -59,7 +59,7 @@ export class DesktopBackupActiveSaveStateImporter {
       }
       await moveIntoPlace(backup.resolvePath(slot.stateRecord), stateFilePath);
       importedSaveStateCount += 1;
-    }
+    });
     return { importedSaveStateCount, importedSaveStateLibraryEntryCount };
   }
 

@@ -1,10 +1,15 @@
 import { randomUUID } from "node:crypto";
 import path from "node:path";
 import { readJsonFile } from "@retrovane/node-kit/atomic-file";
+import { letOthersRun } from "@retrovane/node-kit/slices";
+import { mapSideBySide } from "../scan/map-side-by-side.ts";
 import { resolveExtractedPath } from "./archive-paths.ts";
 import type { BackupFileRecord, BackupFileRole, BackupManifest } from "./backup-manifest.ts";
+import { groupBy } from "./group-by.ts";
 import { moveIntoPlace } from "./place-file.ts";
 import type { BackupTargetGameResolution } from "./target-games.ts";
+
+const gamesAtOnce = 8;
 
 export interface GameFile {
   file: BackupFileRecord;
@@ -21,6 +26,18 @@ export function listGameFiles(
   return files.flatMap((file) => {
     const resolution = file.role === role && resolutionByGameId.get(file.gameId ?? "");
     return resolution ? [{ file, resolution }] : [];
+  });
+}
+
+/** Some games at a time, since each step waits for the disk; what one game gets, in its order. */
+export async function forEachGame<Item extends { resolution: BackupTargetGameResolution }>(
+  items: Iterable<Item>,
+  work: (item: Item) => Promise<void>,
+): Promise<void> {
+  await letOthersRun();
+  const games = groupBy(items, ({ resolution }) => resolution.targetGameId);
+  await mapSideBySide([...games.values()], gamesAtOnce, async (itemsOfGame) => {
+    for (const item of itemsOfGame) await work(item);
   });
 }
 

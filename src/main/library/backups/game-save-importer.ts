@@ -8,7 +8,12 @@ import { isSafePathSegment, sanitizePathSegment } from "../managed/path-segments
 import { isOverwritten } from "./active-save-state-importer.ts";
 import { resolveRelativeGameContentPath } from "./archive-paths.ts";
 import type { BackupFileRecord, BackupManifest } from "./backup-manifest.ts";
-import { type ExtractedBackup, type GameFile, listGameFiles } from "./extracted-backup.ts";
+import {
+  type ExtractedBackup,
+  forEachGame,
+  type GameFile,
+  listGameFiles,
+} from "./extracted-backup.ts";
 import { groupBy } from "./group-by.ts";
 import { listFolderFiles } from "./library-folder-files.ts";
 import { hasContentOf } from "./place-file.ts";
@@ -51,21 +56,21 @@ export class DesktopBackupGameSaveImporter {
 
   async importGameSaves(backup: ExtractedBackup, request: BackupImportRequest): Promise<void> {
     const savedAt = toFolderSuffix(backup.manifest.createdAt);
-    for (const save of this.groupFiles(backup.listFiles("gameSave"))) {
+    await forEachGame(this.groupFiles(backup.listFiles("gameSave")), async (save) => {
       const { fileByRelativePath, folderPath, resolution } = save;
       const comparison = await compare(save);
-      if (comparison === "equal") continue;
+      if (comparison === "equal") return;
       const { key } = createSlotConflict({ ...save, slotId }, new Date());
       const isRunning = resolution.targetGameId === this.getRunningGameId();
       const isReplaced = comparison === "missing" || isOverwritten(request, key);
       if (isRunning || !isReplaced) {
         const besidePath = `${folderPath}.backup-${savedAt}`;
         if (!existsSync(besidePath)) await backup.moveFolder(fileByRelativePath, besidePath);
-        continue;
+        return;
       }
       await setAside(folderPath);
       await backup.moveFolder(fileByRelativePath, folderPath);
-    }
+    });
   }
 
   private groupFiles(files: readonly GameFile[]): GameSave[] {

@@ -1,6 +1,5 @@
 import { existsSync } from "node:fs";
 import path from "node:path";
-import { letOthersRun } from "@retrovane/node-kit/slices";
 import { isDiscDescriptorFilePath } from "../disc-images/descriptor-references.ts";
 import { findManagedFile } from "../find-file.ts";
 import type { DesktopManagedRomContentHasher } from "../managed/content-hasher.ts";
@@ -9,7 +8,7 @@ import type { DesktopManagedLibraryPathResolver } from "../managed/managed-libra
 import { isSafePathSegment, sanitizeManagedFileName } from "../managed/path-segments.ts";
 import { resolveRelativeGameContentPath } from "./archive-paths.ts";
 import type { BackupFileRecord } from "./backup-manifest.ts";
-import type { ExtractedBackup } from "./extracted-backup.ts";
+import { type ExtractedBackup, forEachGame } from "./extracted-backup.ts";
 import { groupBy } from "./group-by.ts";
 import { hasContentOf, moveIntoPlace } from "./place-file.ts";
 import type { BackupTargetGameResolution } from "./target-games.ts";
@@ -25,12 +24,14 @@ export class DesktopBackupLibraryAssetImporter {
   async importRomFiles(backup: ExtractedBackup): Promise<number> {
     let count = 0;
     const games = groupBy(backup.listFiles("rom"), ({ resolution }) => resolution);
-    for (const [resolution, gameFiles] of games) {
-      await letOthersRun();
-      const files = gameFiles.map(({ file }) => file);
+    const restored = Array.from(games, ([resolution, gameFiles]) => ({
+      files: gameFiles.map(({ file }) => file),
+      resolution,
+    }));
+    await forEachGame(restored, async ({ files, resolution }) => {
       const isImported = await this.importGame(resolution, files, backup);
       if (isImported && !resolution.existingIdenticalGameId) count += 1;
-    }
+    });
     return count;
   }
 
@@ -69,12 +70,12 @@ export class DesktopBackupLibraryAssetImporter {
   async importScreenshotFiles(backup: ExtractedBackup): Promise<number> {
     const { screenshotsDirectoryPath } = this.pathResolver.getPaths();
     let count = 0;
-    for (const { file, resolution } of backup.listFiles("screenshot")) {
+    await forEachGame(backup.listFiles("screenshot"), async ({ file, resolution }) => {
       const { backupGame, targetGameId } = resolution;
       const relativePath = resolveRelativeGameContentPath(file.path, "screenshots", backupGame.id);
       const filePath = path.join(screenshotsDirectoryPath, targetGameId, relativePath);
       if (await addFile(backup, file, filePath)) count += 1;
-    }
+    });
     return count;
   }
 

@@ -1,7 +1,10 @@
 import { hasMembers, isRecord } from "../../settings/members.ts";
 import { metadataPayloadTests } from "../metadata/game-metadata-record.ts";
+import { mapSideBySide } from "../scan/map-side-by-side.ts";
 import type { DesktopBackupCollaborators } from "./create-backups.ts";
 import type { ExtractedBackup } from "./extracted-backup.ts";
+
+const filesAtOnce = 8;
 
 /** Brings back what is recorded about games. A game that has a record keeps it. */
 export class DesktopBackupLibraryRecordImporter {
@@ -27,11 +30,11 @@ export class DesktopBackupLibraryRecordImporter {
   }
 
   async importCheatSetFiles(backup: ExtractedBackup): Promise<number> {
-    let count = 0;
-    for (const [gameId, stored] of await readRecords(backup, "cheatSet")) {
-      count += await this.collaborators.cheatSetFile.addMissing(gameId, stored);
-    }
-    return count;
+    const records = [...(await readRecords(backup, "cheatSet"))];
+    const counts = await mapSideBySide(records, filesAtOnce, ([gameId, stored]) =>
+      this.collaborators.cheatSetFile.addMissing(gameId, stored),
+    );
+    return counts.reduce((sum, count) => sum + count, 0);
   }
 
   /** Sets of discs, with their order and the disc that starts. */
@@ -60,8 +63,10 @@ async function readRecords(
   role: "cheatSet" | "launchPreferences" | "metadata" | "playMetrics",
 ): Promise<Map<string, Record<string, unknown>>> {
   const records = new Map<string, Record<string, unknown>>();
-  for (const { file, resolution } of backup.listFiles(role)) {
-    const stored = await backup.readJson(file);
+  const files = backup.listFiles(role);
+  const values = await mapSideBySide(files, filesAtOnce, ({ file }) => backup.readJson(file));
+  for (const [index, { resolution }] of files.entries()) {
+    const stored = values[index];
     const gameId = resolution.targetGameId;
     if (isRecord(stored) && !records.has(gameId)) records.set(gameId, stored);
   }

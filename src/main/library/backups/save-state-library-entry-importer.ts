@@ -16,7 +16,7 @@ import {
   type SaveStateLibraryEntryMetadata,
 } from "../save-states/save-state-metadata.ts";
 import type { BackupFileRecord } from "./backup-manifest.ts";
-import type { ExtractedBackup } from "./extracted-backup.ts";
+import { type ExtractedBackup, forEachGame } from "./extracted-backup.ts";
 import { hasContentOf } from "./place-file.ts";
 import {
   type BackupSaveStateLibraryGroup,
@@ -34,9 +34,10 @@ export class DesktopBackupSaveStateLibraryEntryImporter {
 
   async importSaveStateLibraryEntries(backup: ExtractedBackup): Promise<number> {
     let count = 0;
-    for (const entry of groupSaveStateLibraryRecords(backup.listFiles("saveStateLibrary"))) {
+    const entries = groupSaveStateLibraryRecords(backup.listFiles("saveStateLibrary"));
+    await forEachGame(entries, async (entry) => {
       if (await this.importEntry(backup, entry)) count += 1;
-    }
+    });
     return count;
   }
 
