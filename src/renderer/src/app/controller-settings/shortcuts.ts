@@ -70,7 +70,7 @@ export function describeShortcutAction(actionId: ControllerShortcutActionId): Sh
   );
   const description =
     name && preset?.id !== "off"
-      ? `Switch live gameplay to ${name}.`
+      ? `Switch live gameplay to ${name}${presetId === "posterized" ? " color" : ""}.`
       : "Turn the live gameplay shader off.";
   return action("Shader", `Shader: ${preset?.label ?? "Off"}`, description);
 }

@@ -26,7 +26,7 @@ test("keeps one mapping for each player's controller in the running game", () =>
     [1, "genericA"],
     [0, "genericB"],
   ]);
-  mappings.resetTemporaryCoreMappingOverride(1, "0:Pad");
+  mappings.resetTemporaryCoreMappingOverride(1, "2:Pad"); // plugged in anew
   expect(list()).toEqual([[0, "genericB"]]);
   session = undefined;
   mappings.resetTemporaryCoreMappingOverride(0, "0:Pad");

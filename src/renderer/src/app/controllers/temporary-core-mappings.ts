@@ -1,5 +1,9 @@
 import type { RunnerActiveSession } from "@retrovane/shared/emulation";
-import type { ControllerDeviceId, TemporaryCoreMappingOverride } from "@retrovane/shared/input";
+import {
+  type ControllerDeviceId,
+  findUniqueControllerDeviceIdMatch,
+  type TemporaryCoreMappingOverride,
+} from "@retrovane/shared/input";
 import { createStore, type StoreApi } from "zustand/vanilla";
 
 type Identity = Pick<
@@ -37,15 +41,23 @@ export class TemporaryCoreMappings {
     });
   };
 
-  #listOthers(identity: Identity): TemporaryCoreMappingOverride[] {
-    return this.store
-      .getState()
-      .overrides.filter(
-        (it) =>
-          it.sessionId !== identity.sessionId ||
-          it.systemId !== identity.systemId ||
-          it.playerIndex !== identity.playerIndex ||
-          it.controllerId !== identity.controllerId,
-      );
+  #listOthers({ controllerId, playerIndex, sessionId, systemId }: Identity) {
+    const { overrides } = this.store.getState();
+    const ofGame = overrides.filter((it) => it.sessionId === sessionId && it.systemId === systemId);
+    const replaced = findTemporaryCoreMapping(ofGame, playerIndex, controllerId);
+    return overrides.filter((it) => it !== replaced);
   }
+}
+
+/** Also for a pad that was plugged in anew, as in the game. */
+export function findTemporaryCoreMapping(
+  overrides: readonly TemporaryCoreMappingOverride[],
+  playerIndex: number,
+  controllerId: ControllerDeviceId | undefined,
+): TemporaryCoreMappingOverride | undefined {
+  return findUniqueControllerDeviceIdMatch(
+    controllerId,
+    overrides.filter((it) => it.playerIndex === playerIndex),
+    (it) => it.controllerId,
+  );
 }

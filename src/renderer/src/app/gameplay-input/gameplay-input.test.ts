@@ -42,6 +42,7 @@ function createGame({
     captureScreenshot: vi.fn(),
     loadQuickState: vi.fn(),
     openCheatsPanel: vi.fn(),
+    openPauseMenu: vi.fn(),
     saveQuickState: vi.fn(),
     saveReplayClip: vi.fn(),
     setRuntimeShaderPreset: vi.fn(),
@@ -259,6 +260,22 @@ test("while Menu is held the game gets releases, no presses, and its chords run 
   hold("0:pad", []);
   expect(pressed()).toEqual([]);
   expect(menu.map(({ action }) => action)).not.toContain("toggleMenu");
+});
+
+test("a key and a button given to the pause menu open it", () => {
+  const settings = createFallbackControllerSettingsSnapshot();
+  settings.shortcuts = settings.shortcuts.map((it) => ({
+    ...it,
+    ...(it.id === "pause" && {
+      keyboardTrigger: { keyId: "Digit9", kind: "singleKey" },
+      trigger: { buttonId: "select", kind: "menuHeldWithButton" },
+    }),
+  }));
+  const { hold, shortcutHandlers } = createGame({ settings });
+  press("Digit9");
+  expect(shortcutHandlers.openPauseMenu).toHaveBeenCalledTimes(1);
+  hold("0:pad", [16, select]);
+  expect(shortcutHandlers.openPauseMenu).toHaveBeenCalledTimes(2);
 });
 
 test("a long Esc leaves full screen and opens no menu; a short one does", () => {

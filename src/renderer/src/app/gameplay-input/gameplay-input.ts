@@ -4,6 +4,7 @@ import type {
   SetInputStatePayload,
 } from "@retrovane/shared/emulation";
 import type {
+  ControllerDeviceId,
   DesktopControllerSettingsSnapshot,
   DesktopInputMappingProfile,
   MenuActionId,
@@ -83,6 +84,11 @@ export class GameplayInput {
       this.#sessionInput = this.#createSessionInput();
     }
     if (context) this.#loop = new InputLoop(this.#dependencies, context, this.#sessionInput);
+  }
+
+  /** The one that is in the player's hands now. */
+  getPadOfPlayer(playerIndex: number): ControllerDeviceId | undefined {
+    return this.#loop?.seats[playerIndex];
   }
 
   #createSessionInput(): SessionInput {

@@ -79,6 +79,10 @@ export class InputLoop {
     this.#tick();
   }
 
+  get seats(): SeatedPads {
+    return this.#seats;
+  }
+
   stop(): void {
     clearInterval(this.#timer);
     this.#listeners.abort();

@@ -23,6 +23,7 @@ export interface GameplayShortcutHandlers {
   captureScreenshot(sessionId: string): void;
   loadQuickState(): void;
   openCheatsPanel(): void;
+  openPauseMenu(): void;
   saveQuickState(): void;
   saveReplayClip(sessionId: string): void;
   setRuntimeShaderPreset(presetId: DesktopShaderPresetId): void;
@@ -97,6 +98,7 @@ export function dispatchGameplayInputShortcut(
     saveReplayClip: () => handlers.saveReplayClip(sessionId),
     saveState: () => handlers.saveQuickState(),
     toggleCheats: () => handlers.openCheatsPanel(),
+    toggleMenu: () => handlers.openPauseMenu(),
     toggleClipRecording: () => handlers.toggleClipRecording(sessionId),
     toggleShaderDefault: () => handlers.toggleDefaultShaderPreset(),
   };

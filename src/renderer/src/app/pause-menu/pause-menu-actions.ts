@@ -120,6 +120,11 @@ export class PauseMenuActions {
     }
   };
 
+  /** For a shortcut. Its button, which is still held, means nothing in the menu that it opens. */
+  openPauseMenu = (): void => {
+    if (!this.isMenuVisible()) queueMicrotask(() => this.togglePauseMenu());
+  };
+
   togglePauseMenu = (menuOwner?: MenuInputOrigin): void => {
     const { getActiveSession, pauseMenu, room, showToast } = this.#dependencies;
     const session = getActiveSession();

@@ -1,11 +1,14 @@
 import type { CheatSet } from "@retrovane/shared/cheats";
 import type { SaveStateSlot } from "@retrovane/shared/emulation";
-import type { MenuActionId } from "@retrovane/shared/input";
+import {
+  type MenuActionId,
+  migrateDesktopControllerSettingsSnapshot,
+} from "@retrovane/shared/input";
 import type { LibraryGameLaunchPreferencesUpdatePayload } from "@retrovane/shared/library";
 import { defaultDesktopNetplayStateSnapshot } from "@retrovane/shared/netplay";
 import { defaultDesktopAudioVideoSettingsSnapshot } from "@retrovane/shared/settings";
 import { act, cleanup, fireEvent, screen, within } from "@testing-library/react";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { idleRunner, playingRunner, renderApp } from "../root/testing/render-app.tsx";
 
 const slots = [
@@ -85,6 +88,38 @@ test("belongs to who opened it, and leaves the buttons alone that are being mapp
   await press("confirm", "back", "toggleMenu");
   expect(screen.getByRole("dialog", { name: /Map Buttons/ })).toBeTruthy();
 });
+
+test("opened by a shortcut it stays open, though the shortcut's button also means Confirm", async () => {
+  const { pauseMenu, pauseMenuActions } = page.application;
+  await act(async () => {
+    pauseMenuActions.openPauseMenu();
+    press("confirm");
+  });
+  expect(pauseMenu.store.getState().open).toBe(true);
+});
+
+test.each([
+  ["the pad that plays in its place", [{ buttons: [], id: "Friend's" }], "Player 1 · 1:Friend's"],
+  ["the keyboard", [], "Player 1 · Keyboard"],
+])(
+  "opened with the mouse while the own pad is away it offers to map %s",
+  async (_, pads, shown) => {
+    const getGamepads = () => [
+      null,
+      ...pads.map((it) => ({ ...it, axes: [], connected: true, index: 1 })),
+    ];
+    Object.defineProperty(navigator, "getGamepads", { configurable: true, value: getGamepads });
+    onTestFinished(() => void Reflect.deleteProperty(navigator, "getGamepads"));
+    const controllerSettings = migrateDesktopControllerSettingsSnapshot({
+      playerAssignments: [{ playerIndex: 0, primaryControllerId: "0:Own" }],
+    });
+    const { controllers, pauseMenu } = page.application;
+    await act(async () => controllers.store.setState({ controllerSettings }));
+    await press("toggleMenu");
+    act(() => pauseMenu.openPanel("controllers"));
+    screen.getByText(shown);
+  },
+);
 
 test("a game that something else paused shows the menu, and goes on from there", async () => {
   runState = "paused";

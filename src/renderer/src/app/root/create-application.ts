@@ -315,6 +315,7 @@ export function createApplication(desktop: RetrovaneDesktopApi) {
       captureScreenshot: screenshots.captureScreenshot,
       loadQuickState: refuseInRoom("Quick Load", saveStates.loadQuickStateForActiveSession),
       openCheatsPanel: refuseInRoom("Cheats", cheats.openCheatsPanel),
+      openPauseMenu: pauseMenuActions.openPauseMenu,
       saveQuickState: refuseInRoom("Quick Save", saveStates.saveQuickStateForActiveSession),
       saveReplayClip: clips.saveReplayClip,
       setRuntimeShaderPreset: audioVideo.setRuntimeShaderPreset,

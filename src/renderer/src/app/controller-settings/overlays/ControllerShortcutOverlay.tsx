@@ -77,7 +77,7 @@ export function ControllerShortcutOverlay({ shortcut }: { shortcut?: ControllerS
     title !== "" && hasTrigger && !conflicts.button && !conflicts.key && (!runsMacro || macro);
 
   const save = () => {
-    const description = edited.description.trim();
+    const description = edited.description.trim() || shortcut?.description;
     // The words of the action itself needn't be kept.
     const isOwn =
       description !== createShortcutDescription({ ...edited, description: "" }, settings);

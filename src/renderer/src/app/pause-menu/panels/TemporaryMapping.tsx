@@ -1,6 +1,7 @@
 import type { RunnerActiveSession } from "@retrovane/shared/emulation";
 import {
   type ControllerDeviceId,
+  isPadDeviceId,
   resolveCoreInputMappingProfileForController,
 } from "@retrovane/shared/input";
 import { useState } from "react";
@@ -13,6 +14,7 @@ import {
 } from "../../controller-settings/console-mappings.ts";
 import { ControllerMappingCaptureOverlay } from "../../controller-settings/overlays/ControllerMappingCaptureOverlay.tsx";
 import { createFallbackControllerSettingsSnapshot } from "../../controllers/controller-input-profile.ts";
+import { findTemporaryCoreMapping } from "../../controllers/temporary-core-mappings.ts";
 import { useApplication } from "../../root/ApplicationContext.ts";
 import styles from "../pause-menu.module.css";
 import { createControllerAssignmentOptions, type PlayerRow } from "./player-controllers.ts";
@@ -25,16 +27,21 @@ interface TemporaryMappingProps {
 
 /** Lets one player's controller mean something else until the game ends. */
 export function TemporaryMapping({ selectedPlayer, session }: TemporaryMappingProps) {
-  const { controllers, pauseMenu, temporaryCoreMappings } = useApplication();
+  const { controllers, gameplayInput, pauseMenu, temporaryCoreMappings } = useApplication();
   const { connectedControllers } = useStore(controllers.store);
   const overrides = useStore(temporaryCoreMappings.store, (state) => state.overrides);
   const menuOwner = useStore(pauseMenu.store, (state) => state.menuOwner);
   const [isMapping, setIsMapping] = useState(false);
-  const { controllerId = selectedPlayer?.hasKeyboard ? "keyboard" : undefined, playerIndex = 0 } =
-    menuOwner ?? selectedPlayer ?? {};
-  const override = overrides.find(
-    (it) => it.controllerId === controllerId && it.playerIndex === playerIndex,
-  );
+  const { playerIndex = 0 } = menuOwner ?? selectedPlayer ?? {};
+  const { controllerId: ownId, hasKeyboard } = selectedPlayer ?? {};
+  const isAway = isPadDeviceId(ownId) && !connectedControllers.some(({ id }) => id === ownId);
+  // Without a place of its own the keyboard plays for the first player.
+  const keyboardId = hasKeyboard || (isAway && playerIndex === 0) ? "keyboard" : undefined;
+  const selectedId = isAway
+    ? (gameplayInput.getPadOfPlayer(playerIndex) ?? keyboardId)
+    : (ownId ?? keyboardId);
+  const controllerId = menuOwner?.controllerId ?? selectedId;
+  const override = findTemporaryCoreMapping(overrides, playerIndex, controllerId);
   const options = createControllerAssignmentOptions(connectedControllers);
   const label = options.find(({ value }) => value === controllerId)?.label;
   const controllerLabel =
@@ -102,7 +109,7 @@ function TemporaryMapper({
   const { controllers, temporaryCoreMappings } = useApplication();
   const stored = useStore(controllers.store, ({ controllerSettings }) => controllerSettings);
   const override = useStore(temporaryCoreMappings.store, ({ overrides }) =>
-    overrides.find((it) => it.controllerId === controllerId && it.playerIndex === playerIndex),
+    findTemporaryCoreMapping(overrides, playerIndex, controllerId),
   );
   const settings = stored ?? createFallbackControllerSettingsSnapshot();
   const saved = resolveCoreInputMappingProfileForController(settings, platformId, controllerId);
