@@ -1,5 +1,10 @@
 import type { RunnerActiveSession, SetInputStatePayload } from "@retrovane/shared/emulation";
-import type { DesktopControllerSettingsSnapshot, MenuActionId } from "@retrovane/shared/input";
+import type {
+  ControllerControlId,
+  ControllerMacro,
+  DesktopControllerSettingsSnapshot,
+  MenuActionId,
+} from "@retrovane/shared/input";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { createFallbackControllerSettingsSnapshot } from "../controllers/controller-input-profile.ts";
 import type { DesktopToast } from "../toasts/toast-queue.ts";
@@ -13,7 +18,11 @@ import { GameplayInput } from "./gameplay-input.ts";
 import type { MenuInputState } from "./input-state-reader.ts";
 import { PadCapture } from "./pad-capture.ts";
 import { PointerInput } from "./pointer-input.ts";
-import { MacroPlayback, type RuntimeMacro } from "./runtime-macros.ts";
+import {
+  MacroPlayback,
+  type RuntimeMacro,
+  resolveControllerRuntimeMacros,
+} from "./runtime-macros.ts";
 
 const tickMs = 1000 / 120;
 const [south, east, select, start] = [0, 1, 8, 9];
@@ -313,22 +322,22 @@ test("a turbo button fires in phases of about 50 ms", () => {
   for (const length of lengths) expect(Math.abs(length - 50)).toBeLessThanOrEqual(9);
 });
 
+const createCombo = (...controlIds: ControllerControlId[]): ControllerMacro => ({
+  custom: true,
+  delayMs: 140,
+  holdMs: 34,
+  id: "combo",
+  maxSteps: 32,
+  scope: { kind: "global" },
+  steps: controlIds.map((controlId) => ({ controlId })),
+  timingPresetId: "normal",
+  title: "Combo",
+  trigger: { buttonId: "r3", kind: "menuHeldWithButton" },
+});
+
 test("a macro started with Menu begins when Menu is released, in its own time", () => {
   const settings = createFallbackControllerSettingsSnapshot();
-  settings.macros = [
-    {
-      custom: true,
-      delayMs: 140,
-      holdMs: 34,
-      id: "combo",
-      maxSteps: 32,
-      scope: { kind: "global" },
-      steps: [{ controlId: "faceSouth" }, { controlId: "faceEast" }, { controlId: "faceSouth" }],
-      timingPresetId: "normal",
-      title: "Combo",
-      trigger: { buttonId: "r3", kind: "menuHeldWithButton" },
-    },
-  ];
+  settings.macros = [createCombo("faceSouth", "faceEast", "faceSouth")];
   const { hold, pressed, toasts } = createGame({ settings });
   hold("0:pad", [16, 11]);
   vi.advanceTimersByTime(500);
@@ -352,9 +361,24 @@ test("a macro started with Menu begins when Menu is released, in its own time", 
   }
 });
 
+test.each([
+  ["n64", -0.9, []],
+  ["gba", 0, ["left"]],
+])("a macro's stick moves on the %s: stick at %d, buttons %j", (platformId, x, buttons) => {
+  const settings = createFallbackControllerSettingsSnapshot();
+  settings.macros = [createCombo("leftStickLeft")];
+  const [macro] = resolveControllerRuntimeMacros(settings, { coreId: "core", platformId } as never);
+  const playback = new MacroPlayback();
+  playback.start(macro as RuntimeMacro);
+  const state = playback.apply(createNeutralEmulatorInputState());
+  for (const { analog, buttons: states } of [state, ...state.players.slice(0, 1)]) {
+    expect([analog.left, readPressedButtonIds(states)]).toEqual([{ x, y: 0 }, buttons]);
+  }
+});
+
 test("a macro leaves no button out when the page stands still for a while", () => {
   const playback = new MacroPlayback();
-  const macro = { buttonIds: ["a", "b", "x"], delayMs: 140, holdMs: 34 };
+  const macro = { analogTargets: [], buttonIds: ["a", "b", "x"], delayMs: 140, holdMs: 34 };
   playback.start(macro as unknown as RuntimeMacro);
   const read = () =>
     readPressedButtonIds(playback.apply(createNeutralEmulatorInputState()).buttons);

@@ -3,7 +3,9 @@ import {
   type ControllerMacro,
   type ControllerShortcutKeyboardKeyId,
   type DesktopControllerSettingsSnapshot,
+  type EmulatorAnalogTarget,
   type EmulatorButtonId,
+  mapSystemControlToEmulatorAnalogTarget,
   mapSystemControlToEmulatorButtonId,
   resolveCoreInputMappingProfileForPlatform,
   type ShortcutTriggerButtonId,
@@ -12,6 +14,8 @@ import { withButtons } from "./with-buttons.ts";
 
 /** A macro that can be started in the running game. */
 export interface RuntimeMacro {
+  /** What each step moves in place of its button, if anything. */
+  analogTargets: readonly (EmulatorAnalogTarget | null)[];
   buttonIds: readonly EmulatorButtonId[];
   delayMs: number;
   holdMs: number;
@@ -40,12 +44,24 @@ export function resolveControllerRuntimeMacros(
   ): RuntimeMacro[] => {
     if (!macro || !appliesTo(macro, session)) return [];
     if (!triggers.keyboardKeyId && !triggers.triggerButtonId) return [];
-    const buttonIds = macro.steps.flatMap(({ controlId }) => {
+    const steps = macro.steps.flatMap(({ controlId }) => {
       const systemControl = systemControls.get(controlId);
-      return (systemControl && mapSystemControlToEmulatorButtonId(systemControl)) || [];
+      const buttonId = systemControl && mapSystemControlToEmulatorButtonId(systemControl);
+      if (!buttonId) return [];
+      return [{ analogTarget: mapSystemControlToEmulatorAnalogTarget(systemControl), buttonId }];
     });
+    if (steps.length === 0) return [];
     const { delayMs, holdMs, title } = macro;
-    return buttonIds.length > 0 ? [{ ...triggers, buttonIds, delayMs, holdMs, title }] : [];
+    return [
+      {
+        ...triggers,
+        analogTargets: steps.map(({ analogTarget }) => analogTarget),
+        buttonIds: steps.map(({ buttonId }) => buttonId),
+        delayMs,
+        holdMs,
+        title,
+      },
+    ];
   };
 
   const ofShortcuts = settings.shortcuts
@@ -97,17 +113,19 @@ export class MacroPlayback {
   }
 
   apply(state: EmulatorInputState): EmulatorInputState {
-    const buttonId = this.#readButton();
-    return buttonId
-      ? withButtons(
-          state,
-          (button, playerIndex) =>
-            button.pressed || (playerIndex === 0 && button.buttonId === buttonId),
-        )
-      : state;
+    const macro = this.#macro;
+    const step = this.#readStep();
+    if (!macro || step === undefined) return state;
+    const analogTarget = macro.analogTargets[step];
+    if (analogTarget) return withStickMoved(state, analogTarget);
+    return withButtons(
+      state,
+      (button, playerIndex) =>
+        button.pressed || (playerIndex === 0 && button.buttonId === macro.buttonIds[step]),
+    );
   }
 
-  #readButton(): EmulatorButtonId | undefined {
+  #readStep(): number | undefined {
     if (!this.#macro) return undefined;
     const { buttonIds, delayMs, holdMs } = this.#macro;
     const stepMs = holdMs + delayMs;
@@ -126,6 +144,19 @@ export class MacroPlayback {
       return undefined;
     }
     this.#pressedCount = step + 1;
-    return buttonIds[step];
+    return step;
   }
+}
+
+/** The first player's stands in the state twice. */
+function withStickMoved(
+  state: EmulatorInputState,
+  { axis, digitalMagnitude = 1, direction, stickId }: EmulatorAnalogTarget,
+): EmulatorInputState {
+  const stick = { ...state.analog[stickId], [axis]: direction * digitalMagnitude };
+  const analog = { ...state.analog, [stickId]: stick };
+  const players = state.players.map((player) =>
+    player.playerIndex === 0 ? { ...player, analog } : player,
+  );
+  return { ...state, analog, players };
 }
