@@ -39,6 +39,8 @@ test("is maximized, restored and closed by its title bar, which follows other wa
   const { page } = application;
   await page.locator("aria/Maximize window").click();
   await page.locator("aria/Restore window").wait();
+  // A game's next key would press the button again.
+  await page.waitForFunction(() => document.activeElement === document.body);
   await page.evaluate(() => window.retrovaneDesktop.toggleMaximizeWindow());
   await page.locator("aria/Maximize window").wait();
   // The page goes before the click is reported as done.

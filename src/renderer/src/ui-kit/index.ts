@@ -68,6 +68,8 @@ export { usePopupStyle } from "./hooks/usePopupStyle.ts";
 export * from "./motion/presets.ts";
 export { useMotionPreset, useMotionTransition } from "./motion/useMotionTransition.ts";
 export { classNames } from "./utils/class-names.ts";
+export { findScroller } from "./utils/find-scroller.ts";
+export { giveUpFocusAfterClick, leaveTitleBar } from "./utils/give-up-focus.ts";
 export { clamp, positiveMax, toPercent } from "./utils/number.ts";
 export { isDialogOpen, isKeyTakenByLayer } from "./utils/open-layers.ts";
 export { returnFocus } from "./utils/return-focus.ts";

@@ -1,7 +1,7 @@
-import { type ReactElement, useEffect, useMemo, useState } from "react";
+import { type ReactElement, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { createPortal } from "react-dom";
 import { useStore } from "zustand";
-import { Button, EmptyState, Tab, Tabs } from "../../ui-kit/index.ts";
+import { Button, EmptyState, findScroller, Tab, Tabs } from "../../ui-kit/index.ts";
 import { useApplication } from "../root/ApplicationContext.ts";
 import styles from "./controller-settings.module.css";
 import { OverlayContext } from "./overlay.ts";
@@ -52,10 +52,16 @@ function ControllerSettingsWorkspace() {
   const saveStatus = useStore(controllerSettings.store, (state) => state.saveStatus);
   const [activeTabId, setActiveTabId] = useState<(typeof tabs)[number]["id"]>("overview");
   const [overlay, setOverlay] = useState<ReactElement | null>(null);
+  const toolbarRef = useRef<HTMLDivElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each tab begins at its top
+  useLayoutEffect(() => {
+    const scroller = toolbarRef.current && findScroller(toolbarRef.current);
+    if (scroller) scroller.scrollTop = 0;
+  }, [activeTabId]);
   const overlays = useMemo(() => ({ close: () => setOverlay(null), open: setOverlay }), []);
   return (
     <OverlayContext value={overlays}>
-      <div className={styles.toolbar}>
+      <div ref={toolbarRef} className={styles.toolbar}>
         <Tabs aria-label="Controller settings">
           {tabs.map(({ id, label }) => (
             <Tab

@@ -77,7 +77,7 @@ function LaunchLobbyItem({ game }: { game: LibraryGame }) {
       size="sm"
       icon={<Users size={15} aria-hidden="true" />}
       label="Launch Lobby"
-      description={hint}
+      description={<span className={styles.wholeHint}>{hint}</span>}
       title={hint}
       disabled={!supported}
       onClick={() => {

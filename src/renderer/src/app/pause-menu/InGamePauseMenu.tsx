@@ -12,9 +12,9 @@ import {
   ScanLine,
   Volume2,
 } from "lucide-react";
-import type { ComponentType } from "react";
+import { type ComponentType, useEffect } from "react";
 import { useStore } from "zustand";
-import { MenuItem, PixelStrip } from "../../ui-kit/index.ts";
+import { leaveTitleBar, MenuItem, PixelStrip } from "../../ui-kit/index.ts";
 import { useApplication } from "../root/ApplicationContext.ts";
 import { InGamePauseMenuMainPanel } from "./InGamePauseMenuMainPanel.tsx";
 import { AudioPanel } from "./panels/AudioPanel.tsx";
@@ -64,6 +64,7 @@ export function InGamePauseMenu({ session }: PanelProps) {
   const { pauseMenu, saveStates } = useApplication();
   const panelId = useStore(pauseMenu.store, ({ activePanelId }) => activePanelId);
   const overwrittenSlotId = useStore(saveStates.store, (state) => state.pendingOverwriteSlotId);
+  useEffect(() => leaveTitleBar, []);
   const Panel = panelId ? panels[panelId] : InGamePauseMenuMainPanel;
   return (
     <div role="dialog" aria-label="In-game menu" className={styles.menu} {...useMenuKeys()}>

@@ -13,7 +13,7 @@ import {
 } from "lucide-react";
 import type { MouseEvent, ReactNode } from "react";
 import { useStore } from "zustand";
-import { IconButton } from "../../ui-kit/index.ts";
+import { giveUpFocusAfterClick, IconButton } from "../../ui-kit/index.ts";
 import { isGameplayActive } from "../pause-menu/shared-room.ts";
 import { useApplication } from "../root/ApplicationContext.ts";
 import styles from "./PlayerPanel.module.css";
@@ -38,8 +38,7 @@ function Action({
   title,
 }: ActionProps) {
   const press = (event: MouseEvent<HTMLButtonElement>) => {
-    // After a click the keyboard belongs to the game again; who came by Tab stays here.
-    if (event.detail > 0) event.currentTarget.blur();
+    giveUpFocusAfterClick(event);
     onPress();
   };
   return (

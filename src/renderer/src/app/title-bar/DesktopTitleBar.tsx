@@ -1,6 +1,6 @@
 import { Maximize2, Minimize2, Minus, X } from "lucide-react";
 import { useStore } from "zustand";
-import { Button, classNames } from "../../ui-kit/index.ts";
+import { Button, classNames, giveUpFocusAfterClick } from "../../ui-kit/index.ts";
 import styles from "./DesktopTitleBar.module.css";
 import type { BeforeClose, WindowControls } from "./window-controls.ts";
 
@@ -21,7 +21,10 @@ export function DesktopTitleBar({ controls, onBeforeClose }: DesktopTitleBarProp
         variant="icon"
         className={styles.control}
         aria-label="Minimize window"
-        onClick={controls.minimize}
+        onClick={(event) => {
+          giveUpFocusAfterClick(event);
+          controls.minimize();
+        }}
       >
         <Minus size={13} aria-hidden="true" />
       </Button>
@@ -29,7 +32,10 @@ export function DesktopTitleBar({ controls, onBeforeClose }: DesktopTitleBarProp
         variant="icon"
         className={styles.control}
         aria-label={isMaximized ? "Restore window" : "Maximize window"}
-        onClick={controls.toggleMaximize}
+        onClick={(event) => {
+          giveUpFocusAfterClick(event);
+          controls.toggleMaximize();
+        }}
       >
         {isMaximized ? (
           <Minimize2 size={12} aria-hidden="true" />
@@ -41,7 +47,10 @@ export function DesktopTitleBar({ controls, onBeforeClose }: DesktopTitleBarProp
         variant="icon"
         className={classNames(styles.control, styles.close)}
         aria-label="Close window"
-        onClick={() => controls.close(onBeforeClose)}
+        onClick={(event) => {
+          giveUpFocusAfterClick(event);
+          controls.close(onBeforeClose);
+        }}
       >
         <X size={14} aria-hidden="true" />
       </Button>

@@ -82,9 +82,10 @@ export function Popover({
         lastPressInside.current = event.nativeEvent;
       }}
       onKeyDown={(event: KeyboardEvent) => {
-        if (open && portal && panelRef.current) {
-          moveFocusThroughPanel(event, panelRef.current, document.getElementById(triggerId));
-        }
+        if (!open || !portal || !panelRef.current) return;
+        const trigger = document.getElementById(triggerId);
+        const isLeft = moveFocusThroughPanel(event, panelRef.current, trigger);
+        if (isLeft && closeOnOutside) close();
       }}
     >
       {cloneElement(trigger, {

@@ -155,7 +155,9 @@ export function Search<Result extends SearchResult = SearchResult>({
         }}
         onFocus={(event) => {
           onFocus?.(event);
-          if (openOnFocus && hasContent) requestOpen(true);
+          // Nobody who gets the focus back has gone there to search.
+          const isReturned = event.currentTarget.hasAttribute("data-focus-returned");
+          if (openOnFocus && hasContent && !isReturned) requestOpen(true);
         }}
         onBlur={(event) => {
           onBlur?.(event);

@@ -64,10 +64,14 @@ export function GameStreamSurface({
   const cardMotion = useMotionPreset(pauseCardMotion);
   const { dot, pulsing } = badges[status];
   return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: only notes how it got the focus
     <section
       className={classNames(styles.surface, className)}
       // biome-ignore lint/a11y/noNoninteractiveTabindex: the game takes the keyboard
       tabIndex={0}
+      // Who clicks knows where the keyboard is; a frame around the game would only disturb.
+      onPointerDown={({ currentTarget }) => currentTarget.setAttribute("data-clicked", "")}
+      onBlur={({ currentTarget }) => currentTarget.removeAttribute("data-clicked")}
       {...rest}
     >
       <video

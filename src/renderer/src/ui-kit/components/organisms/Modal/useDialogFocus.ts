@@ -1,5 +1,6 @@
 import type { RefObject } from "react";
 import { useEffect, useInsertionEffect, useLayoutEffect, useRef } from "react";
+import { leaveTitleBar } from "../../../utils/give-up-focus.ts";
 import { returnFocus } from "../../../utils/return-focus.ts";
 import { keepTabInDialog } from "./dialog-tab-order.ts";
 
@@ -19,6 +20,7 @@ export function useDialogFocus(): RefObject<HTMLDivElement | null> {
     if (!dialog) return;
     if (!dialog.contains(document.activeElement)) dialog.focus({ preventScroll: true });
     return () => {
+      leaveTitleBar();
       const focused = document.activeElement;
       const focusWouldBeLost =
         focused === document.body ||
