@@ -18,7 +18,13 @@ export function useDialogFocus(): RefObject<HTMLDivElement | null> {
   useLayoutEffect(() => {
     const dialog = dialogRef.current;
     if (!dialog) return;
-    if (!dialog.contains(document.activeElement)) dialog.focus({ preventScroll: true });
+    if (!dialog.contains(document.activeElement)) {
+      // A dialog that this one replaces has just given the focus back.
+      if (returnTargets.current[0] === document.body) {
+        returnTargets.current = [document.activeElement as HTMLElement];
+      }
+      dialog.focus({ preventScroll: true });
+    }
     return () => {
       leaveTitleBar();
       const focused = document.activeElement;
