@@ -1,6 +1,7 @@
 import { letOthersRun, sliceForOthers } from "@retrovane/node-kit/slices";
 
-const partByteLength = 128 * 1024;
+const itemsPerPart = 200;
+const partByteLength = 64 * 1024;
 const [quote, backslash, comma] = Buffer.from('"\\,');
 const [listStart, listEnd, objectStart, objectEnd] = Buffer.from("[]{}");
 
@@ -15,7 +16,7 @@ export async function stringifyInParts(value: object): Promise<Buffer[]> {
       continue;
     }
     let separator = "[";
-    for await (const slice of sliceForOthers(member)) {
+    for await (const slice of sliceForOthers(member, itemsPerPart)) {
       const items = JSON.stringify([slice], null, 2).slice("[\n  [".length, -"\n  ]\n]".length);
       add(separator + items);
       separator = ",";

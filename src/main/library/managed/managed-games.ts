@@ -190,6 +190,7 @@ export class ManagedGames {
       new Set([...filesByFolder.keys(), ...formerPaths.keys()]),
     )) {
       for (const folderName of folderNames) {
+        await letOthersRun();
         const directoryPath = path.join(romsDirectoryPath, folderName);
         const files = filesByFolder.get(folderName) ?? new Map();
         const former = formerPaths.get(folderName) ?? [];
