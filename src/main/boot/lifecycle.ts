@@ -34,7 +34,7 @@ export function registerApplicationLifecycle(services: DesktopServices): void {
   });
   app.on("will-quit", (event) => {
     event.preventDefault();
-    void gameEnd.then(() => finishFiles(services)).then(() => app.exit());
+    void gameEnd.then(() => finishFiles(services)).finally(() => app.exit());
   });
   app.on("second-instance", showOpenWindow);
   app.on("window-all-closed", quitWhenAllWindowsClose);

@@ -424,6 +424,16 @@ describe("the end", () => {
     expect(runner.getStatusSnapshot().activeSession?.runState).toBe("paused");
   });
 
+  it("says nothing of an open game when the game died while it was saved", async () => {
+    const { coordinator, runner } = scene;
+    await startPlaying(scene, "guest");
+    runner.saveState.mockImplementationOnce(async () => {
+      runner.stopPlaying();
+      throw new Error("The emulator stopped.");
+    });
+    expect((await coordinator.leaveRoom()).errorMessage).toBeNull();
+  });
+
   it("ends with its game while it still waits for a guest", async () => {
     await enterRoom(scene, "host");
     scene.runner.stopPlaying();

@@ -325,6 +325,7 @@ export class DesktopNetplayRoom implements NetplayConnectionOwner {
     try {
       await this.keepLastState();
     } catch (error) {
+      if (!this.game.findActiveSession()) return;
       await this.game.pause();
       const problem = "The game stays open, because its last state couldn't be saved";
       this.unsavedGameMessage = explainFailure(error as Error, problem).message;

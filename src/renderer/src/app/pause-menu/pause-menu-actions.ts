@@ -133,11 +133,10 @@ export class PauseMenuActions {
     const isCoordinated = canCoordinatePause(roomState);
     if (isCoordinated ? pauseMenu.store.getState().open : this.isMenuVisible()) {
       this.#goOn(session);
-    } else if (roomState.phase === "waitingForGuest") {
-      // Maybe nobody ever joins.
-      pauseMenu.openMenu({ menuOwner, ownsPause: false });
     } else if (!isCoordinated && shouldSuppressRunStatePauseMenu(session, roomState)) {
-      showToast(syncingToast);
+      const mayLastForever = roomState.phase === "waitingForGuest";
+      if (mayLastForever) pauseMenu.openMenu({ menuOwner, ownsPause: false });
+      else showToast(syncingToast);
     } else {
       pauseMenu.openMenu({ menuOwner, ownsPause: !isCoordinated });
       if (isCoordinated) room.requestSessionPauseForMenu();

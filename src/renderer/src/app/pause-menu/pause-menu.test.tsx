@@ -260,7 +260,7 @@ test("in a room everybody's game pauses and goes on, by the room alone", async (
   expect(backEnd.resume).not.toHaveBeenCalled();
 });
 
-test("a host whom nobody joins gets to the menu, which changes nothing in the game", async () => {
+test("a host whom nobody joins gets to the menu, which pauses only a game that runs", async () => {
   runState = "paused";
   await page.tell("desktopNetplayStateChanged", { ...playingRoom, phase: "waitingForGuest" });
   await showRunState();
@@ -271,6 +271,12 @@ test("a host whom nobody joins gets to the menu, which changes nothing in the ga
   expect(findMenu()).toBeNull();
   expect(backEnd.resume).not.toHaveBeenCalled();
   expect(backEnd.pause).not.toHaveBeenCalled();
+
+  runState = "running";
+  await showRunState();
+  await press("toggleMenu");
+  expect(findMenu()).not.toBeNull();
+  expect(backEnd.pause).toHaveBeenCalledOnce();
 });
 
 test("in a room neither pad nor mouse loads a state, and forbidden panels close", async () => {

@@ -1,4 +1,5 @@
 import { Maximize2, Minimize2, Minus, X } from "lucide-react";
+import type { MouseEvent } from "react";
 import { useStore } from "zustand";
 import { Button, classNames, giveUpFocusAfterClick } from "../../ui-kit/index.ts";
 import styles from "./DesktopTitleBar.module.css";
@@ -8,6 +9,11 @@ interface DesktopTitleBarProps {
   controls: WindowControls;
   onBeforeClose?: BeforeClose;
 }
+
+const onPress = (act: () => void) => (event: MouseEvent<HTMLButtonElement>) => {
+  giveUpFocusAfterClick(event);
+  act();
+};
 
 export function DesktopTitleBar({ controls, onBeforeClose }: DesktopTitleBarProps) {
   const { isFocused, isMaximized } = useStore(controls.store);
@@ -21,10 +27,7 @@ export function DesktopTitleBar({ controls, onBeforeClose }: DesktopTitleBarProp
         variant="icon"
         className={styles.control}
         aria-label="Minimize window"
-        onClick={(event) => {
-          giveUpFocusAfterClick(event);
-          controls.minimize();
-        }}
+        onClick={onPress(() => controls.minimize())}
       >
         <Minus size={13} aria-hidden="true" />
       </Button>
@@ -32,10 +35,7 @@ export function DesktopTitleBar({ controls, onBeforeClose }: DesktopTitleBarProp
         variant="icon"
         className={styles.control}
         aria-label={isMaximized ? "Restore window" : "Maximize window"}
-        onClick={(event) => {
-          giveUpFocusAfterClick(event);
-          controls.toggleMaximize();
-        }}
+        onClick={onPress(() => controls.toggleMaximize())}
       >
         {isMaximized ? (
           <Minimize2 size={12} aria-hidden="true" />
@@ -47,10 +47,7 @@ export function DesktopTitleBar({ controls, onBeforeClose }: DesktopTitleBarProp
         variant="icon"
         className={classNames(styles.control, styles.close)}
         aria-label="Close window"
-        onClick={(event) => {
-          giveUpFocusAfterClick(event);
-          controls.close(onBeforeClose);
-        }}
+        onClick={onPress(() => controls.close(onBeforeClose))}
       >
         <X size={14} aria-hidden="true" />
       </Button>
