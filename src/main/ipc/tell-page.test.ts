@@ -7,7 +7,7 @@ import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { startBackgroundWork } from "../boot/background-work.ts";
 import type { DesktopServices } from "../create-services.ts";
 import { DesktopClipCaptureStatusService } from "../library/clips/clip-capture-status.ts";
-import { ListenerSet } from "../runner/listener-set.ts";
+import { ListenerSet } from "../listener-set.ts";
 import { FakeWindow } from "../windows/testing/fake-window.ts";
 import { tellPage } from "./tell-page.ts";
 

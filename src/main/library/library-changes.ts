@@ -1,14 +1,14 @@
+import { ListenerSet } from "../listener-set.ts";
+
 /** Tells whoever shows the library that it looks different now. */
 export class DesktopLibraryChanges {
-  private readonly listeners = new Set<() => void>();
+  private readonly listeners = new ListenerSet<void>();
 
-  /** Listeners are called in the order in which they subscribed. */
   subscribe(listener: () => void): () => void {
-    this.listeners.add(listener);
-    return () => this.listeners.delete(listener);
+    return this.listeners.add(listener);
   }
 
   notifyChanged(): void {
-    for (const listener of this.listeners) listener();
+    this.listeners.notify();
   }
 }

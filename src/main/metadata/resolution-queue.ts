@@ -4,7 +4,7 @@ import {
   type LibraryMetadataProgressSnapshot,
   shouldRefreshLibraryGameMetadata,
 } from "@retrovane/shared/library";
-import { ListenerSet } from "../runner/listener-set.ts";
+import { ListenerSet } from "../listener-set.ts";
 import {
   DesktopLibraryMetadataResolutionBatchResolver,
   type MetadataBatchDependencies,

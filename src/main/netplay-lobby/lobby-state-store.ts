@@ -6,7 +6,7 @@ import {
   type NetplayLobby,
   type NetplayTransferProgress,
 } from "@retrovane/shared/netplay";
-import { ListenerSet } from "../runner/listener-set.ts";
+import { ListenerSet } from "../listener-set.ts";
 
 type Snapshot = DesktopNetplayLobbyStateSnapshot;
 

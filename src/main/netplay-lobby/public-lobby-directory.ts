@@ -1,6 +1,6 @@
 import type { NetplayPublicLobbySummary } from "@retrovane/shared/netplay";
+import { ListenerSet } from "../listener-set.ts";
 import type { DesktopNetplayHttpClient } from "../netplay/relay-http-client.ts";
-import { ListenerSet } from "../runner/listener-set.ts";
 import type { DesktopRequestSigner } from "../security/request-signer.ts";
 import { keepWholeSummaries } from "./lobby-message-schema.ts";
 import { DesktopNetplayPublicLobbyDirectoryConnection } from "./public-lobby-directory-connection.ts";

@@ -17,6 +17,7 @@ import {
   type SetInputStatePayload,
 } from "@retrovane/shared/emulation";
 import type { DesktopSaveStateSlotService } from "../library/save-states/save-state-slots.ts";
+import { ListenerSet } from "../listener-set.ts";
 import {
   clipEncodingRunnerCommandNames,
   createRunnerCommandEnvelope,
@@ -31,7 +32,6 @@ import { RunnerProcessEventHandler } from "./event-handler.ts";
 import { RawFrameStreamClient } from "./frame-stream/raw-frame-stream-client.ts";
 import { IdleRunnerLifetime } from "./idle-lifetime.ts";
 import { LatestInputState } from "./latest-input-state.ts";
-import { ListenerSet } from "./listener-set.ts";
 import { RunnerPendingCommandRegistry, RunnerRefusal } from "./pending-commands.ts";
 import { RunnerProcess } from "./runner-process.ts";
 import type { ScreenshotPathAllocator } from "./screenshot-paths.ts";

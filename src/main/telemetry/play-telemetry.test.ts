@@ -1,6 +1,6 @@
 import type { FrameReadyEventPayload, RunnerStatusSnapshot } from "@retrovane/shared/emulation";
 import { beforeEach, expect, it, vi } from "vitest";
-import { ListenerSet } from "../runner/listener-set.ts";
+import { ListenerSet } from "../listener-set.ts";
 import { recordPlay } from "./play-telemetry.ts";
 
 const recordEvent = vi.fn();

@@ -2,10 +2,11 @@ import {
   type BackupProgressSnapshot,
   idleDesktopBackupProgressSnapshot,
 } from "@retrovane/shared/backup";
+import { ListenerSet } from "../../listener-set.ts";
 
 /** The one progress of exports and imports, which the page shows as a bar. */
 export class DesktopBackupProgressService {
-  private readonly listeners = new Set<(snapshot: BackupProgressSnapshot) => void>();
+  private readonly listeners = new ListenerSet<BackupProgressSnapshot>();
   private snapshot = idleDesktopBackupProgressSnapshot;
 
   getSnapshot(): BackupProgressSnapshot {
@@ -14,14 +15,14 @@ export class DesktopBackupProgressService {
 
   /** The listener hears the current progress at once. */
   subscribe(listener: (snapshot: BackupProgressSnapshot) => void): () => void {
-    this.listeners.add(listener);
+    const unsubscribe = this.listeners.add(listener);
     listener(this.snapshot);
-    return () => this.listeners.delete(listener);
+    return unsubscribe;
   }
 
   /** What isn't named stays. */
   update(changed: Partial<BackupProgressSnapshot>): void {
     this.snapshot = { ...this.snapshot, ...changed };
-    for (const listener of this.listeners) listener(this.snapshot);
+    this.listeners.notify(this.snapshot);
   }
 }

@@ -2,7 +2,7 @@ import {
   type ClipCaptureStatusSnapshot,
   idleClipCaptureStatusSnapshot,
 } from "@retrovane/shared/emulation";
-import { ListenerSet } from "../../runner/listener-set.ts";
+import { ListenerSet } from "../../listener-set.ts";
 
 /** The latest clip capture status that the runner reported. */
 export class DesktopClipCaptureStatusService {

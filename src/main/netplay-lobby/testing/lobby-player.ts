@@ -11,9 +11,9 @@ import {
   DesktopManagedLibraryPathResolver,
   type DesktopManagedLibraryPaths,
 } from "../../library/managed/managed-library-paths.ts";
+import { ListenerSet } from "../../listener-set.ts";
 import { DesktopNetplayFileHasher } from "../../netplay/file-hasher.ts";
 import { createTestLibrary } from "../../netplay/testing/test-games.ts";
-import { ListenerSet } from "../../runner/listener-set.ts";
 import type { DesktopRequestSigner } from "../../security/request-signer.ts";
 import { normalizeAppSettings } from "../../settings/app-settings.ts";
 import { createDesktopNetplayLobby } from "../create-lobby.ts";

@@ -3,7 +3,7 @@ import path from "node:path";
 import { createTestFolder } from "@retrovane/node-kit/testing/test-files";
 import { defaultDesktopNetplayStateSnapshot } from "@retrovane/shared/netplay";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import { ListenerSet } from "../../runner/listener-set.ts";
+import { ListenerSet } from "../../listener-set.ts";
 import type { RunnerProcessManager } from "../../runner/runner-process-manager.ts";
 import type { DesktopNetplayCoordinator } from "../coordinator.ts";
 import { DesktopNetplayDiagnosticsService } from "./diagnostics-service.ts";

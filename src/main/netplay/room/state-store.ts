@@ -5,7 +5,7 @@ import {
   type NetplayTransferProgress,
   type NetplayVoiceGrantState,
 } from "@retrovane/shared/netplay";
-import { ListenerSet } from "../../runner/listener-set.ts";
+import { ListenerSet } from "../../listener-set.ts";
 
 /** What the page sees of the room that this installation is in. */
 export class DesktopNetplayStateStore {

@@ -8,7 +8,7 @@ import type {
   RunnerStatusSnapshot,
 } from "@retrovane/shared/emulation";
 import { vi } from "vitest";
-import { ListenerSet } from "../../runner/listener-set.ts";
+import { ListenerSet } from "../../listener-set.ts";
 import type {
   RunnerNetplayStatus,
   RunnerProcessManager,

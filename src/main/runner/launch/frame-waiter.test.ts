@@ -1,6 +1,6 @@
 import type { FrameReadyEventPayload, RunnerStatusSnapshot } from "@retrovane/shared/emulation";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import { ListenerSet } from "../listener-set.ts";
+import { ListenerSet } from "../../listener-set.ts";
 import { RunnerFrameWaiter } from "./frame-waiter.ts";
 
 const frames = new ListenerSet<FrameReadyEventPayload>();
