@@ -6,7 +6,7 @@ import { App } from "./app/root/App.tsx";
 import { ApplicationContext } from "./app/root/ApplicationContext.ts";
 import { type Application, createApplication } from "./app/root/create-application.ts";
 import { startApplication } from "./app/root/start-application.ts";
-import { withPlainFailures } from "./desktop.ts";
+import { withPlainFailures } from "./plain-failures.ts";
 
 const desktop = withPlainFailures(window.retrovaneDesktop);
 let application: Application | undefined;

@@ -1,5 +1,5 @@
 import type { WebSocket } from "ws";
-import { RoundTrips } from "./round-trips.ts";
+import { RoundTrips } from "./input-delay.ts";
 
 type Content = string | Uint8Array;
 

@@ -11,12 +11,12 @@ import type {
 } from "@retrovane/shared/netplay";
 import type { RoomClientMessage } from "./client-messages.ts";
 import type { FileRelay } from "./file-relay.ts";
+import { chooseInputDelay } from "./input-delay.ts";
 import { findByToken } from "./place.ts";
 import { type Announcement, PlaySession, type SessionRoom } from "./play-session.ts";
 import type { PlayerSocket } from "./player-socket.ts";
 import type { RelaySwitches } from "./relay-switches.ts";
 import { RoomPlace, type RoomPlayer } from "./room-place.ts";
-import { chooseInputDelay } from "./round-trips.ts";
 import { StateTransfer } from "./state-transfer.ts";
 
 const roomEpoch = 1;

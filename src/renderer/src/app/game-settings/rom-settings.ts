@@ -6,7 +6,7 @@ import type {
 import type { PlatformId } from "@retrovane/shared/platform";
 import type { DesktopCoreGraphicsProfile } from "@retrovane/shared/settings";
 import { createStore, type StoreApi } from "zustand/vanilla";
-import { describeFailure } from "../../desktop.ts";
+import { describeFailure } from "../../plain-failures.ts";
 import type { Library } from "../library/library.ts";
 import type { DesktopServices } from "../services/desktop-services.ts";
 import { attempt } from "../toasts/attempt.ts";

@@ -1,7 +1,7 @@
 import type { DesktopLibraryWatchFolder, LibraryGame } from "@retrovane/shared/library";
 import type { PlatformDescriptor } from "@retrovane/shared/platform";
 import { createStore, type StoreApi } from "zustand/vanilla";
-import { describeFailure } from "../../desktop.ts";
+import { describeFailure } from "../../plain-failures.ts";
 import type { ControllerDeviceDescriptor } from "../controllers/controller-descriptor.ts";
 import type { ShowToast } from "../toasts/toast-queue.ts";
 import { keepEqualParts } from "./keep-equal-parts.ts";

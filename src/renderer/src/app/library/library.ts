@@ -10,7 +10,7 @@ import {
 } from "@retrovane/shared/library";
 import type { PlatformDescriptor, PlatformId } from "@retrovane/shared/platform";
 import { createStore, type StoreApi } from "zustand/vanilla";
-import { describeFailure } from "../../desktop.ts";
+import { describeFailure } from "../../plain-failures.ts";
 import type { DesktopServices } from "../services/desktop-services.ts";
 import type { PageStorage } from "../services/page-storage.ts";
 import { attempt } from "../toasts/attempt.ts";

@@ -1,5 +1,5 @@
 import type { DesktopNetplayLobbyStateSnapshot } from "@retrovane/shared/netplay";
-import { describeFailure } from "../../desktop.ts";
+import { describeFailure } from "../../plain-failures.ts";
 import type { DesktopToast } from "../toasts/toast-queue.ts";
 import { resolveLobbyTransferPolicy } from "./lobby-game-policy.ts";
 

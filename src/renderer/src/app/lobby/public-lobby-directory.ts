@@ -1,6 +1,6 @@
 import type { NetplayPublicLobbySummary } from "@retrovane/shared/netplay";
 import { createStore, type StoreApi } from "zustand/vanilla";
-import { describeFailure } from "../../desktop.ts";
+import { describeFailure } from "../../plain-failures.ts";
 import type { DesktopServices } from "../services/desktop-services.ts";
 
 export interface PublicLobbyDirectoryState {

@@ -1,5 +1,5 @@
 import { createStore, type StoreApi } from "zustand/vanilla";
-import { describeFailure } from "../../desktop.ts";
+import { describeFailure } from "../../plain-failures.ts";
 import { attempt } from "../toasts/attempt.ts";
 import type { ShowToast } from "../toasts/toast-queue.ts";
 

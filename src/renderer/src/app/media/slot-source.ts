@@ -2,7 +2,7 @@ import type { RunnerActiveSession, SaveDataMode, SaveStateSlot } from "@retrovan
 import type { LibraryGame } from "@retrovane/shared/library";
 import type { PlatformDescriptor } from "@retrovane/shared/platform";
 import { createStore, type StoreApi } from "zustand/vanilla";
-import { describeFailure } from "../../desktop.ts";
+import { describeFailure } from "../../plain-failures.ts";
 import type { DesktopServices } from "../services/desktop-services.ts";
 import type { ShowToast } from "../toasts/toast-queue.ts";
 

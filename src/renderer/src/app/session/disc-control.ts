@@ -4,7 +4,7 @@ import type {
   RunnerActiveSession,
 } from "@retrovane/shared/emulation";
 import { createStore, type StoreApi } from "zustand/vanilla";
-import { describeFailure } from "../../desktop.ts";
+import { describeFailure } from "../../plain-failures.ts";
 import type { DesktopServices } from "../services/desktop-services.ts";
 import type { ShowToast } from "../toasts/toast-queue.ts";
 

@@ -8,7 +8,7 @@ import type { LibraryGame } from "@retrovane/shared/library";
 import type { PlatformDescriptor } from "@retrovane/shared/platform";
 import type { DesktopAppSettingsSnapshot, DesktopGameSpeed } from "@retrovane/shared/settings";
 import { createStore, type StoreApi } from "zustand/vanilla";
-import { describeFailure } from "../../desktop.ts";
+import { describeFailure } from "../../plain-failures.ts";
 import type { DesktopServices } from "../services/desktop-services.ts";
 import type { ShowToast } from "../toasts/toast-queue.ts";
 import { createLaunchErrorMessage, isBiosLaunchErrorMessage } from "./launch-error.ts";

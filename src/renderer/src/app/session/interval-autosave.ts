@@ -1,6 +1,6 @@
 import type { RunnerActiveSession } from "@retrovane/shared/emulation";
 import type { DesktopAppSettingsSnapshot } from "@retrovane/shared/settings";
-import { describeFailure } from "../../desktop.ts";
+import { describeFailure } from "../../plain-failures.ts";
 import type { ShowToast } from "../toasts/toast-queue.ts";
 import {
   resolveAutosaveIntervalMs,

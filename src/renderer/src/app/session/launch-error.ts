@@ -1,5 +1,5 @@
 import type { PlatformDescriptor } from "@retrovane/shared/platform";
-import { describeFailure } from "../../desktop.ts";
+import { describeFailure } from "../../plain-failures.ts";
 
 const macPlayStation2UnavailableMessage =
   "PlayStation 2 support is not installed in this Mac build.";

@@ -1,6 +1,6 @@
 import type { DesktopBiosManagerSnapshot } from "@retrovane/shared/bios";
 import { createStore, type StoreApi } from "zustand/vanilla";
-import { describeFailure } from "../../desktop.ts";
+import { describeFailure } from "../../plain-failures.ts";
 import type { DesktopServices } from "../services/desktop-services.ts";
 import type { SettingsDialog } from "./settings-dialog.ts";
 

@@ -1,4 +1,4 @@
-import { describeFailure } from "../../desktop.ts";
+import { describeFailure } from "../../plain-failures.ts";
 import type { DesktopToast, ShowToast } from "./toast-queue.ts";
 
 type Success = Pick<DesktopToast, "message" | "title">;

@@ -4,7 +4,7 @@ import type {
   DesktopUpdateCheckResult,
 } from "@retrovane/shared/account";
 import { createStore, type StoreApi } from "zustand/vanilla";
-import { describeFailure } from "../../desktop.ts";
+import { describeFailure } from "../../plain-failures.ts";
 import type { PageStorage } from "../services/page-storage.ts";
 import { UpdateMemory } from "./update-memory.ts";
 

@@ -1,6 +1,6 @@
 import type { RetrovaneDesktopApi } from "@retrovane/shared/ipc";
 import { expect, it } from "vitest";
-import { withPlainFailures } from "./desktop.ts";
+import { withPlainFailures } from "./plain-failures.ts";
 
 it.each([
   ["Error: The disk is full.", "The disk is full."],
