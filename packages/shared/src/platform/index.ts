@@ -1,3 +1,4 @@
 export * from "./core-names.ts";
 export * from "./platform-catalog.ts";
+export * from "./platform-traits.ts";
 export * from "./runtime-platforms.ts";

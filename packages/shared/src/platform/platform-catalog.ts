@@ -194,16 +194,3 @@ export function resolvePlatformForFileName(
   const matches = platforms.filter(({ fileExtensions }) => fileExtensions.includes(extension));
   return matches.length === 1 ? (matches[0] ?? null) : null;
 }
-
-const discSetPlatformIds: ReadonlySet<PlatformId> = new Set<PlatformId>([
-  "ps1",
-  "ps2",
-  "dreamcast",
-  "saturn",
-  "gamecube",
-]);
-
-/** Whether several discs of the console can be grouped into one game. */
-export function supportsLibraryDiscSets(platformId: PlatformId): boolean {
-  return discSetPlatformIds.has(platformId);
-}

@@ -181,6 +181,7 @@ it("reads sound sets from the disk and drops broken ones", () => {
     discSetsById: {
       one: sound,
       cartridge: { ...sound, systemId: "gba" },
+      unknownConsole: { ...sound, systemId: "ps9" },
       empty: { ...sound, discLibraryGameIds: [] },
       nothing: null,
     },

@@ -1,5 +1,5 @@
 import type { RunnerActiveSession } from "@retrovane/shared/emulation";
-import type { CoreId, PlatformId } from "@retrovane/shared/platform";
+import { type CoreId, platformTraits } from "@retrovane/shared/platform";
 import {
   type DesktopAppSettingsSnapshot,
   shortestAutosaveIntervalSeconds,
@@ -19,16 +19,6 @@ const intervalHeavyCoreIds: readonly CoreId[] = [
   "play",
   "ppsspp",
 ];
-const intervalHeavyPlatformIds: readonly PlatformId[] = [
-  "3ds",
-  "dreamcast",
-  "ds",
-  "gamecube",
-  "ps2",
-  "psp",
-  "saturn",
-  "wii",
-];
 
 export function shouldAutosaveOnInterval({ autosaveEnabled, autosaveTiming }: GameplaySettings) {
   return autosaveEnabled && autosaveTiming !== "exitOnly";
@@ -42,5 +32,5 @@ export function shouldSkipIntervalAutosaveForSession({
   coreId,
   platformId,
 }: RunnerActiveSession): boolean {
-  return intervalHeavyCoreIds.includes(coreId) || intervalHeavyPlatformIds.includes(platformId);
+  return intervalHeavyCoreIds.includes(coreId) || platformTraits[platformId].hasLargeStates;
 }

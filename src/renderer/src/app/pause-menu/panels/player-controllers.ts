@@ -5,7 +5,7 @@ import {
   findUniqueControllerDeviceIdMatch,
   rememberControllers,
 } from "@retrovane/shared/input";
-import type { PlatformId } from "@retrovane/shared/platform";
+import { type PlatformId, platformTraits } from "@retrovane/shared/platform";
 import {
   type ControllerDeviceDescriptor,
   numberEqualLabels,
@@ -24,24 +24,11 @@ export interface PlayerRow {
   playerIndex: number;
 }
 
-const playerCounts: Partial<Record<PlatformId, number>> = {
-  dreamcast: 4,
-  gamecube: 4,
-  genesis: 2,
-  n64: 4,
-  nes: 2,
-  ps1: 2,
-  saturn: 2,
-  sms: 2,
-  snes: 2,
-  wii: 4,
-};
-
 /** The players that a console has room for. */
 export function resolveControllerPlayerIndexesForPlatform(
   platformId: PlatformId,
 ): readonly number[] {
-  return controllerPlayerIndexes.slice(0, playerCounts[platformId] ?? 1);
+  return controllerPlayerIndexes.slice(0, platformTraits[platformId].playerCount);
 }
 
 export function createControllerAssignmentOptions(

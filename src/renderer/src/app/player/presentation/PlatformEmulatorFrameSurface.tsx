@@ -1,32 +1,19 @@
 import type { RunnerActiveSession } from "@retrovane/shared/emulation";
-import type { PlatformId } from "@retrovane/shared/platform";
+import { type PlatformId, platformTraits } from "@retrovane/shared/platform";
 import {
   type EmulatorFrameRenderingMode,
   EmulatorFrameViewport,
   type EmulatorFrameViewportProps,
 } from "./EmulatorFrameViewport.tsx";
 
-const pointerTouchPlatformIds: readonly PlatformId[] = ["ds", "3ds"];
-
-/** Consoles of the third dimension: their pictures were never meant as single pixels. */
-const smoothRenderingPlatformIds: readonly PlatformId[] = [
-  "3ds",
-  "dreamcast",
-  "gamecube",
-  "n64",
-  "ps1",
-  "psp",
-  "wii",
-];
-
 export function isPointerTouchPlatform(platformId: PlatformId): boolean {
-  return pointerTouchPlatformIds.includes(platformId);
+  return platformTraits[platformId].hasTouchScreen;
 }
 
 export function resolveEmulatorFrameRenderingMode(
   platformId: PlatformId,
 ): EmulatorFrameRenderingMode {
-  return smoothRenderingPlatformIds.includes(platformId) ? "smooth" : "pixelated";
+  return platformTraits[platformId].hasSmoothPicture ? "smooth" : "pixelated";
 }
 
 interface PlatformEmulatorFrameSurfaceProps

@@ -1,4 +1,4 @@
-import type { PlatformId } from "@retrovane/shared/platform";
+import { type PlatformId, platformTraits } from "@retrovane/shared/platform";
 import type { DesktopAudioVideoSettingsSnapshot } from "@retrovane/shared/settings";
 
 type VideoSettings = DesktopAudioVideoSettingsSnapshot["video"];
@@ -27,24 +27,6 @@ const widescreenAspectRatio = 16 / 9;
 const fallbackAspectRatio = 4 / 3;
 const framePresentationJitterTolerancePixels = 4;
 
-/**
- * The shape of the console's screen where its frames don't have it, or have it only in one of the
- * resolutions between which its games change.
- */
-const platformSourceAspectRatios: Partial<Record<PlatformId, number>> = {
-  "3ds": 4 / 3,
-  dreamcast: 4 / 3,
-  gamecube: 4 / 3,
-  genesis: 320 / 224,
-  n64: 4 / 3,
-  ps1: 4 / 3,
-  ps2: 640 / 448,
-  psp: 480 / 272,
-  saturn: 320 / 224,
-  snes: 256 / 224,
-  wii: 4 / 3,
-};
-
 export function resolveFramePresentationAspectRatio(
   platformId: PlatformId,
   aspectRatioMode: VideoSettings["aspectRatio"],
@@ -53,7 +35,8 @@ export function resolveFramePresentationAspectRatio(
 ): number {
   if (aspectRatioMode === "wide") return widescreenAspectRatio;
   return (
-    platformSourceAspectRatios[platformId] ?? normalizeFrameAspectRatio(frameWidth, frameHeight)
+    platformTraits[platformId].screenAspectRatio ??
+    normalizeFrameAspectRatio(frameWidth, frameHeight)
   );
 }
 
