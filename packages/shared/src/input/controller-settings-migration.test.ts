@@ -115,7 +115,7 @@ test.each([
     { leftStickHorizontalSensitivity: 0.7, leftStickSensitivity: 3 },
     { leftStickHorizontalSensitivity: 0.7, leftStickVerticalSensitivity: 1.5 },
   ],
-  [{}, { leftStickSensitivityLinked: true, menuButtonOpensOnRelease: true }],
+  [{}, { deadzone: 0.18, leftStickSensitivityLinked: true, menuButtonOpensOnRelease: true }],
 ])("the advanced settings %j become %j", (advanced, expected) => {
   expect(migrate({ advanced }).advanced).toMatchObject(expected);
 });

@@ -29,6 +29,10 @@ import { dropMalformedElements } from "./well-formed-controller-settings.ts";
 
 export const defaultControllerSettingsSchemaVersion = 7;
 
+/** How far a stick must go before it counts at all, and before it presses a direction. */
+export const defaultAxisDeadzone = 0.18;
+export const defaultPressThreshold = 0.55;
+
 /**
  * Brings settings of any schema to the current one. Every member is worked out from the
  * settings as given, never from another member's result.
@@ -59,8 +63,8 @@ function normalizeAdvancedInputSettings({
   const orTrue = (value: unknown) => (typeof value === "boolean" ? value : true);
   return {
     ...advanced,
-    axisThreshold: clampNumber(advanced.axisThreshold, 0.55, 0.1, 1),
-    deadzone: clampNumber(advanced.deadzone, 0.18, 0, 0.95),
+    axisThreshold: clampNumber(advanced.axisThreshold, defaultPressThreshold, 0.1, 1),
+    deadzone: clampNumber(advanced.deadzone, defaultAxisDeadzone, 0, 0.95),
     leftStickHorizontalSensitivity: clampNumber(
       advanced.leftStickHorizontalSensitivity,
       sensitivity,

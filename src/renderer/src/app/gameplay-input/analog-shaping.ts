@@ -1,9 +1,12 @@
-import type { EmulatorAnalogTarget, InputBindingSource } from "@retrovane/shared/input";
+import {
+  defaultAxisDeadzone,
+  type EmulatorAnalogTarget,
+  type InputBindingSource,
+} from "@retrovane/shared/input";
 import { clamp } from "../../ui-kit/index.ts";
 
 export type AxisSource = Extract<InputBindingSource, { kind: "gamepadAxis" }>;
 
-const defaultAxisDeadzone = 0.18;
 const maximumDeadzone = 0.95;
 const minimumAnalogCurve = 0.25;
 const maximumAnalogCurve = 4;

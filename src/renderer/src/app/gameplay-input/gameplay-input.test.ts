@@ -1,9 +1,10 @@
 import type { RunnerActiveSession, SetInputStatePayload } from "@retrovane/shared/emulation";
-import type {
-  ControllerControlId,
-  ControllerMacro,
-  DesktopControllerSettingsSnapshot,
-  MenuActionId,
+import {
+  type ControllerControlId,
+  type ControllerMacro,
+  type DesktopControllerSettingsSnapshot,
+  type MenuActionId,
+  migrateDesktopControllerSettingsSnapshot,
 } from "@retrovane/shared/input";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { createFallbackControllerSettingsSnapshot } from "../controllers/controller-input-profile.ts";
@@ -301,6 +302,20 @@ test("a long Esc leaves full screen and opens no menu; a short one does", () => 
   expect(menu).toEqual([]);
   hold(0);
   expect(menu).toEqual([{ action: "toggleMenu", controllerId: "keyboard" }]);
+});
+
+test.each([
+  ["without stored settings", null, 0.55],
+  ["with settings of an older version", {}, 0.55],
+  ["with a threshold of one's own", { axisThreshold: 0.65 }, 0.65],
+  ["with a deadzone that reaches further", { deadzone: 0.8 }, 0.8],
+])("a stick presses a direction %s", (_when, advanced, threshold) => {
+  const settings = advanced && migrateDesktopControllerSettingsSnapshot({ advanced });
+  const { hold, pressed } = createGame({ settings });
+  hold(`0:${xbox}`, [], [threshold - 0.01, 0]);
+  expect(pressed()).toEqual([]);
+  hold(`0:${xbox}`, [], [threshold, 0]);
+  expect(pressed()).toEqual(["right"]);
 });
 
 test("a turbo button fires in phases of about 50 ms", () => {

@@ -3,6 +3,8 @@ import {
   controllerPlayerIndexes,
   type DesktopControllerSettingsSnapshot,
   type DesktopInputMappingProfile,
+  defaultAxisDeadzone,
+  defaultPressThreshold,
   type EmulatorAnalogTarget,
   type EmulatorButtonId,
   type GameplayInputBinding,
@@ -39,9 +41,6 @@ export interface MenuInputState {
 
 type HeldKeys = ReadonlySet<string>;
 
-const defaultDeadzone = 0.18;
-const defaultAxisThreshold = 0.55;
-
 /** Turns pads and held keys into what the game and the menu take. */
 export class InputStateReader {
   readonly #profile: DesktopInputMappingProfile;
@@ -61,8 +60,8 @@ export class InputStateReader {
       (a, b) => Number(isOfKeyboard(b)) - Number(isOfKeyboard(a)),
     );
     this.#settings = settings;
-    this.#deadzone = settings?.advanced.deadzone ?? defaultDeadzone;
-    const threshold = settings?.advanced.axisThreshold ?? defaultAxisThreshold;
+    this.#deadzone = settings?.advanced.deadzone ?? defaultAxisDeadzone;
+    const threshold = settings?.advanced.axisThreshold ?? defaultPressThreshold;
     this.#pressThreshold = Math.max(this.#deadzone, threshold);
     this.#keyboardPlayerIndexes = resolveKeyboardPlayerIndexes(settings);
   }
