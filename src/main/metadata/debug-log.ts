@@ -1,7 +1,9 @@
-const isEnabled = ["1", "on", "true", "yes"].includes(
-  process.env.RETROVANE_METADATA_DEBUG_LOGS?.trim().toLowerCase() ?? "",
-);
+import { isWordForOn } from "@retrovane/shared/environment";
 
 export function logMetadataDebug(level: "info" | "warn", message: string, details: object): void {
-  if (isEnabled) console[level](`[metadata] ${message}`, details);
+  if (isDesktopMetadataDebugLoggingEnabled()) console[level](`[metadata] ${message}`, details);
+}
+
+function isDesktopMetadataDebugLoggingEnabled(): boolean {
+  return isWordForOn(process.env.RETROVANE_METADATA_DEBUG_LOGS);
 }

@@ -1,3 +1,4 @@
+import { isWordForOn } from "../environment/index.ts";
 import type { KnownFolders } from "./cut-paths.ts";
 
 /** One configuration drives crash reporting in the back end and in the page. Rates go from 0 to 1. */
@@ -30,8 +31,6 @@ export type EnvironmentVariables = Readonly<Record<string, string | undefined>>;
 
 /** Put there by the build, which may carry no address. */
 declare const __BUNDLED_SENTRY_DSN__: string | undefined;
-
-const wordsForOn = ["1", "true", "yes", "on"];
 
 export function createDesktopSentryRuntimeConfig(
   environment: EnvironmentVariables,
@@ -96,7 +95,7 @@ class VariableReader {
 
   switch(name: string, fallback: boolean): boolean {
     const text = this.text(name);
-    return text === undefined ? fallback : wordsForOn.includes(text.toLowerCase());
+    return text === undefined ? fallback : isWordForOn(text);
   }
 
   rate(name: string): number {
