@@ -1,25 +1,64 @@
 import type {
   LobbyActivityKind,
   LobbyGameCandidate,
-  NetplayLobby,
-  NetplayLobbyChatMessage,
   NetplayLobbyReadinessStatus,
   NetplayPublicLobbySummary,
-  NetplayVoiceGrant,
 } from "@retrovane/shared/netplay";
-import type { NetplayRelayError } from "./room-messages.ts";
+import * as v from "valibot";
+import { netplayLobbySchema } from "./lobby-schema.ts";
+import { type AnyMessage, count, record, unchecked } from "./schema.ts";
+import { lobbyVoiceGrant } from "./voice-schema.ts";
 
-export interface NetplayLobbyRomTransferGrant {
-  chunkCount: number;
-  chunkSizeBytes: number;
-  proposalId: string;
-  relayUrl: string;
-  role: "upload" | "download";
-  sha256: string;
-  sizeBytes: number;
-  token: string;
-  transferId: string;
-}
+/** All of it is kept for each of the last lines, and goes to the page with each change. */
+export const longestChatBody = 10_000;
+
+const event = { eventSeq: count, lobbyEpoch: count };
+
+const romTransferGrant = record({
+  chunkCount: count,
+  chunkSizeBytes: count,
+  proposalId: v.string(),
+  relayUrl: v.string(),
+  role: unchecked<"upload" | "download">(),
+  sha256: v.string(),
+  sizeBytes: count,
+  token: v.string(),
+  transferId: v.string(),
+});
+
+export type NetplayLobbyRomTransferGrant = v.InferOutput<typeof romTransferGrant>;
+
+/** What the relay sends to a player in a lobby: the members of each message. */
+export const lobbyServerMessages = {
+  chatMessage: record({
+    message: record({
+      body: v.pipe(v.string(), v.maxLength(longestChatBody)),
+      messageId: v.string(),
+      playerIndex: count,
+      sentAtMs: v.number(),
+    }),
+  }),
+  error: record({ code: v.string(), message: v.string() }),
+  lobbyClosed: record({
+    ...event,
+    lobby: v.nullable(netplayLobbySchema),
+    reason: v.string(),
+  }),
+  lobbyJoined: record({
+    ...event,
+    lobby: netplayLobbySchema,
+    resumeToken: v.string(),
+    voice: v.nullish(lobbyVoiceGrant),
+    yourPlayerIndex: count,
+  }),
+  lobbyStateChanged: record({ ...event, lobby: netplayLobbySchema }),
+  pong: record({}),
+  romTransferDownloadReady: record({ grant: romTransferGrant }),
+  romTransferUploadGranted: record({ grant: romTransferGrant }),
+  voiceTokenRefreshed: record({ ...event, voice: lobbyVoiceGrant }),
+};
+
+export type NetplayLobbyServerMessage = AnyMessage<typeof lobbyServerMessages>;
 
 /** Gives a player's own place in a lobby back. */
 export interface NetplayLobbyReconnectTicket {
@@ -27,31 +66,6 @@ export interface NetplayLobbyReconnectTicket {
   playerIndex: number;
   resumeToken: string;
 }
-
-interface LobbyEvent {
-  eventSeq: number;
-  lobbyEpoch: number;
-}
-
-/** What the relay sends to a player in a lobby. */
-export type NetplayLobbyServerMessage =
-  | (LobbyEvent & {
-      lobby: NetplayLobby;
-      resumeToken: string;
-      type: "lobbyJoined";
-      voice?: NetplayVoiceGrant | null;
-      yourPlayerIndex: number;
-    })
-  | (LobbyEvent & { lobby: NetplayLobby; type: "lobbyStateChanged" })
-  | (LobbyEvent & { lobby: NetplayLobby | null; reason: string; type: "lobbyClosed" })
-  | (LobbyEvent & { type: "voiceTokenRefreshed"; voice: NetplayVoiceGrant })
-  | { message: NetplayLobbyChatMessage; type: "chatMessage" }
-  | {
-      grant: NetplayLobbyRomTransferGrant;
-      type: "romTransferUploadGranted" | "romTransferDownloadReady";
-    }
-  | (NetplayRelayError & { type: "error" })
-  | { type: "pong" };
 
 /** What a player sends to the relay in a lobby. */
 export type NetplayLobbyClientMessage =
@@ -78,18 +92,6 @@ export interface NetplayPublicLobbyDirectoryMessage {
   type: "snapshot";
 }
 
-const serverMessageTypes: Record<NetplayLobbyServerMessage["type"], true> = {
-  chatMessage: true,
-  error: true,
-  lobbyClosed: true,
-  lobbyJoined: true,
-  lobbyStateChanged: true,
-  pong: true,
-  romTransferDownloadReady: true,
-  romTransferUploadGranted: true,
-  voiceTokenRefreshed: true,
-};
-
 export function encodeLobbyClientMessage(message: NetplayLobbyClientMessage): string {
   return JSON.stringify(message);
 }
@@ -100,7 +102,7 @@ export function decodeLobbyServerMessage(text: string): NetplayLobbyServerMessag
   if (typeof message?.type !== "string") {
     throw new Error("Lobby server message is missing a type.");
   }
-  if (!Object.hasOwn(serverMessageTypes, message.type)) {
+  if (!Object.hasOwn(lobbyServerMessages, message.type)) {
     throw new Error(`Unknown lobby server message type: ${message.type}`);
   }
   return message;

@@ -1,9 +1,12 @@
+import * as v from "valibot";
 import { expect, test } from "vitest";
 import {
   decodeLobbyServerMessage,
   decodePublicLobbyDirectoryServerMessage,
 } from "./lobby-messages.ts";
+import { netplayLobbySchema } from "./lobby-schema.ts";
 import { decodeServerMessage } from "./room-messages.ts";
+import { netplayRoomSchema } from "./room-schema.ts";
 
 const decoders = {
   directory: decodePublicLobbyDirectoryServerMessage,
@@ -36,4 +39,49 @@ test.each([
   ],
 ] as const)("a %s refuses %j", (socket, message, error) => {
   expect(() => decoders[socket](JSON.stringify(message))).toThrow(error);
+});
+
+const lobby = {
+  capabilities: {},
+  inviteCode: "AB12-CD",
+  lobbyId: "lobby",
+  players: [
+    {
+      capabilities: {},
+      color: "amber",
+      connected: true,
+      occupied: true,
+      playerIndex: 0,
+      role: "host",
+      status: "dozing",
+    },
+  ],
+  status: "dozing",
+};
+
+const room = {
+  eventSeq: 1,
+  frameClock: { canonicalFrame: 0, nextReleaseFrame: 0, releasedFrame: null },
+  inviteCode: "AB12-CD",
+  maxPlayers: 2,
+  players: [{ displayNumber: 1, occupied: true, playerIndex: 0, role: "host", status: "dozing" }],
+  roomEpoch: 1,
+  roomId: "room",
+  session: {
+    controller: {},
+    core: { coreId: "snes9x" },
+    game: { romSha256: "", systemId: "snes", title: "Harbor Lights" },
+  },
+  sessionEpoch: 1,
+  status: "ready",
+};
+
+test.each([
+  ["lobby", netplayLobbySchema, lobby],
+  ["room", netplayRoomSchema, room],
+] as const)("a %s may say more than is known, and needs only what is read", (_, schema, known) => {
+  const given = { ...known, addedLater: { by: "the relay" } };
+  expect(v.parse(schema, given)).toEqual(given);
+  const broken = { ...known, players: [{ ...known.players[0], playerIndex: -1 }] };
+  expect(v.is(schema, broken)).toBe(false);
 });

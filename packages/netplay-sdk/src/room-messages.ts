@@ -1,12 +1,10 @@
-import type {
-  NetplayInputFrame,
-  NetplayRoom,
-  NetplayRoomPause,
-  NetplayStateFormat,
-  NetplayVoiceGrant,
-} from "@retrovane/shared/netplay";
+import type { NetplayInputFrame, NetplayStateFormat } from "@retrovane/shared/netplay";
 import type { CoreId, PlatformId } from "@retrovane/shared/platform";
+import * as v from "valibot";
 import type { NetplayServerFrame } from "./input-channel.ts";
+import { netplayRoomSchema as room, roomPause } from "./room-schema.ts";
+import { type AnyMessage, count, record, recordOf, unchecked } from "./schema.ts";
+import { roomVoiceGrant } from "./voice-schema.ts";
 
 export type { NetplayInputFrame };
 
@@ -16,10 +14,122 @@ export interface NetplayEpochs {
   sessionEpoch: number;
 }
 
-interface NetplayEvent extends NetplayEpochs {
-  /** Rises with every event of a pair of epochs. */
-  eventSeq: number;
+/** Gives a player's own place in a room back. */
+export interface NetplayReconnectTicket {
+  playerIndex: number;
+  resumeToken: string;
+  roomEpoch: number;
 }
+
+export const maxNetplaySnapshotChunkBytes = 256 * 1024;
+
+const epochs = { roomEpoch: count, sessionEpoch: count };
+/** `eventSeq` rises with every event of a pair of epochs. */
+const event = { ...epochs, eventSeq: count };
+/** Two years of play; where numbers end, a game that counts on would never stop. */
+const frameNumber = v.pipe(count, v.maxValue(2 ** 32));
+/** Long, so their values aren't looked at one by one. */
+const bytes = v.custom<number[]>(Array.isArray);
+
+const snapshotChunk = record({
+  /** Each value is one byte; at most `maxNetplaySnapshotChunkBytes`. */
+  bytes,
+  index: v.number(),
+  repairFrame: frameNumber,
+  snapshotId: v.string(),
+});
+
+const snapshotManifest = record({
+  /** The frame that the state represents. */
+  repairFrame: frameNumber,
+  sha256: v.string(),
+  snapshotId: v.string(),
+  totalBytes: count,
+});
+
+const snapshotFileRelayGrant = record({
+  chunkCount: count,
+  chunkSizeBytes: count,
+  manifest: snapshotManifest,
+  relayUrl: v.string(),
+  role: v.picklist(["upload", "download"]),
+  token: v.string(),
+  transferId: v.string(),
+});
+
+const relayError = record({
+  code: unchecked<string>(),
+  /** Shown to the user. */
+  message: v.string(),
+});
+
+const stateHashMismatch = record({
+  /** From where the host repairs the state. */
+  repairFrame: v.optional(frameNumber),
+});
+
+export type NetplayRelayError = v.InferOutput<typeof relayError>;
+export type NetplaySnapshotChunk = v.InferOutput<typeof snapshotChunk>;
+export type NetplaySnapshotManifest = v.InferOutput<typeof snapshotManifest>;
+export type NetplaySnapshotFileRelayGrant = v.InferOutput<typeof snapshotFileRelayGrant>;
+export type NetplayStateHashMismatch = v.InferOutput<typeof stateHashMismatch>;
+
+/** What the relay sends to a player in a room: the members of each message. */
+export const roomServerMessages = {
+  compatibilityRequested: record({ room }),
+  error: relayError,
+  heartbeatAck: record(event),
+  inputDelayChanged: record({ room }),
+  inputFrame: record({
+    ...epochs,
+    input: recordOf<NetplayInputFrame>({ frame: count, payload: bytes, playerIndex: count }),
+  }),
+  linkCablePacket: record({}),
+  playerExited: record({
+    playerIndex: count,
+    room,
+    roomEpoch: unchecked<number>(),
+    sessionEpoch: unchecked<number>(),
+  }),
+  playerReconnected: record({ room }),
+  pong: record({}),
+  recoveryResyncRequired: record({ ...event, room }),
+  recoveryStarted: record({ room }),
+  roomJoined: record({
+    ...epochs,
+    inputSocketToken: v.string(),
+    resumeToken: v.string(),
+    room,
+    voice: v.nullish(roomVoiceGrant),
+    yourPlayerIndex: count,
+  }),
+  roomStateChanged: record({ room }),
+  serverFrame: record({
+    frame: recordOf<NetplayServerFrame>({ ...epochs, canonicalFrame: count, frame: count }),
+  }),
+  sessionPauseScheduled: record({ pause: roomPause, room }),
+  sessionPauseUpdated: record({ pause: roomPause, room }),
+  sessionResumeScheduled: record({ resumeAtFrame: frameNumber, room, sequence: count }),
+  snapshotChunk: record({ ...epochs, chunk: snapshotChunk }),
+  snapshotComplete: record({ ...epochs, manifest: snapshotManifest }),
+  snapshotFileRelayDownloadReady: record({ ...epochs, grant: snapshotFileRelayGrant }),
+  snapshotFileRelayUploadGranted: record({ ...epochs, grant: snapshotFileRelayGrant }),
+  startSession: record({ room, startFrame: frameNumber }),
+  stateHashMismatch: record({ ...event, mismatch: stateHashMismatch, room }),
+  voiceTokenRefreshed: record({ ...event, voice: roomVoiceGrant }),
+};
+
+export type NetplayServerMessage = AnyMessage<typeof roomServerMessages>;
+
+export type ServerMessageOf<Type extends NetplayServerMessage["type"]> = Extract<
+  NetplayServerMessage,
+  { type: Type }
+>;
+
+export type NetplayRoomJoinedMessage = ServerMessageOf<"roomJoined">;
+export type NetplayResyncMessage = ServerMessageOf<"recoveryResyncRequired" | "stateHashMismatch">;
+export type NetplayHeartbeatAckMessage = ServerMessageOf<"heartbeatAck">;
+export type NetplayVoiceTokenRefreshedMessage = ServerMessageOf<"voiceTokenRefreshed">;
 
 /** The counters count since the previous report. */
 export interface NetplayNetworkReport {
@@ -35,52 +145,6 @@ export interface NetplayNetworkReport {
 export interface NetplayStateHashReport {
   frame: number;
   sha256: string;
-}
-
-export interface NetplayStateHashMismatch {
-  /** From where the host repairs the state. */
-  repairFrame?: number;
-}
-
-export const maxNetplaySnapshotChunkBytes = 256 * 1024;
-
-export interface NetplaySnapshotChunk {
-  /** Each value is one byte; at most `maxNetplaySnapshotChunkBytes`. */
-  bytes: number[];
-  index: number;
-  repairFrame: number;
-  snapshotId: string;
-}
-
-export interface NetplaySnapshotManifest {
-  /** The frame that the state represents. */
-  repairFrame: number;
-  sha256: string;
-  snapshotId: string;
-  totalBytes: number;
-}
-
-export interface NetplaySnapshotFileRelayGrant {
-  chunkCount: number;
-  chunkSizeBytes: number;
-  manifest: NetplaySnapshotManifest;
-  relayUrl: string;
-  role: "upload" | "download";
-  token: string;
-  transferId: string;
-}
-
-export interface NetplayRelayError {
-  code: string;
-  /** Shown to the user. */
-  message: string;
-}
-
-/** Gives a player's own place in a room back. */
-export interface NetplayReconnectTicket {
-  playerIndex: number;
-  resumeToken: string;
-  roomEpoch: number;
 }
 
 /** What both players must have in common, each as its own digest or name. */
@@ -107,58 +171,6 @@ export type NetplayHeartbeatRuntimeState =
   | "paused"
   | "reconnecting"
   | "disconnected";
-
-interface RoomUpdate<Type extends string> {
-  room: NetplayRoom;
-  type: Type;
-}
-
-export type NetplayRoomJoinedMessage = RoomUpdate<"roomJoined"> &
-  NetplayEpochs & {
-    inputSocketToken: string;
-    resumeToken: string;
-    voice: NetplayVoiceGrant | null;
-    yourPlayerIndex: number;
-  };
-
-export type NetplayResyncMessage =
-  | (RoomUpdate<"recoveryResyncRequired"> & NetplayEvent)
-  | (RoomUpdate<"stateHashMismatch"> & NetplayEvent & { mismatch: NetplayStateHashMismatch });
-
-export type NetplayHeartbeatAckMessage = NetplayEvent & { type: "heartbeatAck" };
-
-export type NetplayVoiceTokenRefreshedMessage = NetplayEvent & {
-  type: "voiceTokenRefreshed";
-  voice: NetplayVoiceGrant;
-};
-
-/** What the relay sends to a player in a room. */
-export type NetplayServerMessage =
-  | NetplayRoomJoinedMessage
-  | RoomUpdate<"roomStateChanged">
-  | RoomUpdate<"compatibilityRequested">
-  | RoomUpdate<"recoveryStarted">
-  | RoomUpdate<"playerReconnected">
-  | (RoomUpdate<"playerExited"> & NetplayEpochs & { playerIndex: number })
-  | RoomUpdate<"inputDelayChanged">
-  | NetplayResyncMessage
-  | (RoomUpdate<"startSession"> & { startFrame: number })
-  | (RoomUpdate<"sessionPauseScheduled"> & { pause: NetplayRoomPause })
-  | (RoomUpdate<"sessionPauseUpdated"> & { pause: NetplayRoomPause })
-  | (RoomUpdate<"sessionResumeScheduled"> & { resumeAtFrame: number; sequence: number })
-  | NetplayHeartbeatAckMessage
-  | NetplayVoiceTokenRefreshedMessage
-  | (NetplayEpochs & { input: NetplayInputFrame; type: "inputFrame" })
-  | { frame: NetplayServerFrame; type: "serverFrame" }
-  | (NetplayEpochs & { chunk: NetplaySnapshotChunk; type: "snapshotChunk" })
-  | (NetplayEpochs & { manifest: NetplaySnapshotManifest; type: "snapshotComplete" })
-  | (NetplayEpochs & {
-      grant: NetplaySnapshotFileRelayGrant;
-      type: "snapshotFileRelayUploadGranted" | "snapshotFileRelayDownloadReady";
-    })
-  | (NetplayRelayError & { type: "error" })
-  | { type: "pong" }
-  | { type: "linkCablePacket" };
 
 /** What a player says in a room; input frames go as binary batches instead. */
 export type NetplayRoomMessage =
@@ -187,33 +199,6 @@ export type NetplayRoomMessage =
 /** As it is sent to the relay. */
 export type NetplayClientMessage = NetplayEpochs & NetplayRoomMessage;
 
-const serverMessageTypes: Record<NetplayServerMessage["type"], true> = {
-  compatibilityRequested: true,
-  error: true,
-  heartbeatAck: true,
-  inputDelayChanged: true,
-  inputFrame: true,
-  linkCablePacket: true,
-  playerExited: true,
-  playerReconnected: true,
-  pong: true,
-  recoveryResyncRequired: true,
-  recoveryStarted: true,
-  roomJoined: true,
-  roomStateChanged: true,
-  serverFrame: true,
-  sessionPauseScheduled: true,
-  sessionPauseUpdated: true,
-  sessionResumeScheduled: true,
-  snapshotChunk: true,
-  snapshotComplete: true,
-  snapshotFileRelayDownloadReady: true,
-  snapshotFileRelayUploadGranted: true,
-  startSession: true,
-  stateHashMismatch: true,
-  voiceTokenRefreshed: true,
-};
-
 export function encodeClientMessage(message: NetplayClientMessage): string {
   return JSON.stringify(message);
 }
@@ -224,7 +209,7 @@ export function decodeServerMessage(text: string): NetplayServerMessage {
   if (typeof message?.type !== "string") {
     throw new Error("Netplay server message is missing a type.");
   }
-  if (!Object.hasOwn(serverMessageTypes, message.type)) {
+  if (!Object.hasOwn(roomServerMessages, message.type)) {
     throw new Error(`Unknown netplay server message type: ${message.type}`);
   }
   return message;

@@ -3,6 +3,7 @@ import {
   joinLobbyRequest,
   type LobbyLeavingReason,
   LobbyStateMachine,
+  longestChatBody,
   type NetplayLobbyClientMessage,
   type NetplayLobbyPlace,
   type NetplayLobbyServerMessage,
@@ -23,13 +24,13 @@ import { normalizeLobbyChatBody, PendingChatLines } from "./chat.ts";
 import type { DesktopNetplayLobbyGameCandidateBuilder } from "./game-candidate-builder.ts";
 import type { LentRomFolders } from "./lent-rom-folders.ts";
 import { DesktopNetplayLobbyConnectionController } from "./lobby-connection-controller.ts";
-import { longestChatBody, requireLobbyAnswer } from "./lobby-message-schema.ts";
 import {
   DesktopNetplayLobbyStateStore,
   resolveStableTransferProgress,
   sameTransferProgressStream,
 } from "./lobby-state-store.ts";
 import type { DesktopNetplayLocalRomFinder } from "./local-rom-finder.ts";
+import { requireLobbyAnswer } from "./read-lobby-messages.ts";
 import {
   DesktopNetplayLobbyReadinessReporter,
   type ReadinessReport,

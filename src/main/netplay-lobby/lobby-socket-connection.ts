@@ -8,7 +8,7 @@ import {
 import type { ServiceSocket } from "../backend/service-socket.ts";
 import { openRelaySocket } from "../netplay/open-relay-socket.ts";
 import type { DesktopRequestSigner } from "../security/request-signer.ts";
-import { readLobbyServerMessage } from "./lobby-message-schema.ts";
+import { readLobbyServerMessage } from "./read-lobby-messages.ts";
 
 const joinTimeLimitMs = 8_000;
 const heartbeatIntervalMs = 20_000;

@@ -2,8 +2,8 @@ import type { NetplayPublicLobbySummary } from "@retrovane/shared/netplay";
 import { ListenerSet } from "../listener-set.ts";
 import type { DesktopNetplayHttpClient } from "../netplay/relay-http-client.ts";
 import type { DesktopRequestSigner } from "../security/request-signer.ts";
-import { keepWholeSummaries } from "./lobby-message-schema.ts";
 import { DesktopNetplayPublicLobbyDirectoryConnection } from "./public-lobby-directory-connection.ts";
+import { keepWholeSummaries } from "./read-lobby-messages.ts";
 
 /** The lobbies that anybody may join. The list is followed only while somebody looks at it. */
 export class PublicLobbyDirectory {

@@ -11,7 +11,7 @@ import {
   requireDesktopNetplayControllerRuntimePolicy,
 } from "@retrovane/shared/netplay";
 import type { DesktopAppSettingsService } from "../settings/app-settings.ts";
-import { assertReadableRoom } from "./connection/server-messages.ts";
+import { readRoom } from "./connection/server-messages.ts";
 import type { DesktopNetplaySessionLauncher } from "./launch/session-launcher.ts";
 import type { DesktopNetplaySessionWarmupService } from "./launch/session-warmup.ts";
 import type { DesktopNetplayStartingPointFileResolver } from "./launch/starting-point.ts";
@@ -171,14 +171,14 @@ export class DesktopNetplayCoordinator {
         mode: request.mode,
       }),
     );
-    const { room: record } = await step(() =>
+    const answer = await step(() =>
       this.services.relay.createRoom(relayBaseUrl, {
         desktopProtocolVersion: netplayProtocolVersion,
         session,
       }),
     );
 
-    assertReadableRoom(record);
+    const record = readRoom(answer.room);
     const { inviteCode } = record;
     const room = this.enterRoom({
       coreId,
@@ -209,10 +209,10 @@ export class DesktopNetplayCoordinator {
 
   private async join(request: DesktopNetplayJoinRoomRequest, step: RunStep): Promise<void> {
     const relayBaseUrl = await step(() => this.requireRelay());
-    const { room: record } = await step(() =>
+    const answer = await step(() =>
       this.services.relay.getRoomStatus(relayBaseUrl, request.inviteCode),
     );
-    assertReadableRoom(record);
+    const record = readRoom(answer.room);
     const libraryGame = await step(() => this.findGame(request, record));
     const { coreId } = record.session.core;
     const platformId = libraryGame.systemId;

@@ -1,15 +1,18 @@
 import type { NetplaySessionDescriptor } from "./session-descriptor.ts";
 import type { NetplayVoiceView } from "./voice.ts";
 
-export type NetplayRoomStatus =
-  | "waitingForGuest"
-  | "checkingCompatibility"
-  | "syncingState"
-  | "ready"
-  | "playing"
-  | "paused"
-  | "recovering"
-  | "closed";
+export const netplayRoomStatuses = [
+  "waitingForGuest",
+  "checkingCompatibility",
+  "syncingState",
+  "ready",
+  "playing",
+  "paused",
+  "recovering",
+  "closed",
+] as const;
+
+export type NetplayRoomStatus = (typeof netplayRoomStatuses)[number];
 
 export interface NetplayRoomPlayer {
   /** From 1, as shown to players. */

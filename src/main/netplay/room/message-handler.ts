@@ -1,4 +1,8 @@
-import type { NetplayInputFrame, NetplayServerMessage } from "@retrovane/netplay-sdk";
+import type {
+  NetplayInputFrame,
+  NetplayServerMessage,
+  ServerMessageOf,
+} from "@retrovane/netplay-sdk";
 import type { NetplayRoom, NetplayRoomPause } from "@retrovane/shared/netplay";
 import type { RunnerProcessManager } from "../../runner/runner-process-manager.ts";
 import type { DesktopNetplayWebSocketConnection } from "../connection/room-connection.ts";
@@ -13,14 +17,9 @@ import {
 
 type Connection = DesktopNetplayWebSocketConnection;
 
-type MessageOf<
-  Type extends NetplayServerMessage["type"],
-  Message = NetplayServerMessage,
-> = Message extends { type: infer Types } ? (Type extends Types ? Message : never) : never;
-
 type Reactions = {
   [Type in NetplayServerMessage["type"]]: (
-    message: MessageOf<Type>,
+    message: ServerMessageOf<Type>,
     connection: Connection,
   ) => void | Promise<void>;
 };
@@ -169,7 +168,7 @@ export class DesktopNetplaySocketMessageHandler {
   }
 
   private async startRuntime(
-    { room, startFrame }: MessageOf<"startSession">,
+    { room, startFrame }: ServerMessageOf<"startSession">,
     { step }: Connection,
   ): Promise<void> {
     const { context, game, state, stateMachine } = this.room;
