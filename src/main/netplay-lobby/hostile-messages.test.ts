@@ -23,8 +23,8 @@ const nasty = [
 function createRandom(seed: number) {
   let state = seed;
   return (limit: number) => {
-    state = (state * 1_103_515_245 + 12_345) % 2 ** 31;
-    return Math.floor((state / 2 ** 31) * limit);
+    state = (state * 48_271) % 2_147_483_647;
+    return Math.floor((state / 2_147_483_647) * limit);
   };
 }
 
