@@ -1,6 +1,5 @@
 import { Worker } from "node:worker_threads";
-
-const secondsToFinish = 12;
+import { longestWaitForRunnerEndMs } from "@retrovane/shared/emulation";
 
 /**
  * A game that hangs can hold up everything in this process, also the news that its host is gone. A
@@ -21,7 +20,7 @@ export function endWithHost(): void {
     const timer = setInterval(() => {
       if (!hostIsGone()) return;
       clearInterval(timer);
-      setTimeout(() => process.kill(process.pid, "SIGKILL"), ${secondsToFinish * 1000});
+      setTimeout(() => process.kill(process.pid, "SIGKILL"), ${longestWaitForRunnerEndMs});
     }, 1000);`;
   new Worker(watch, { eval: true }).unref();
 }

@@ -1,4 +1,5 @@
 import { readLines } from "@retrovane/node-kit/read-lines";
+import { longestRunnerFarewellMs } from "@retrovane/shared/emulation";
 import { isEnvironmentFlagOn } from "@retrovane/shared/environment";
 import { automaticSink } from "./audio/speaker.ts";
 import { endWithHost } from "./end-with-host.ts";
@@ -23,7 +24,6 @@ const runner = new Runner(
 );
 const dispatcher = new CommandDispatcher(runner.commands, sendMessage);
 
-const longestFarewellMs = 10_000;
 const longestWaitForHostMs = 5000;
 let stopping = false;
 
@@ -45,7 +45,7 @@ async function stop(): Promise<void> {
   stopping = true;
   // A core or a disk that hangs must not outlive the host; `process.exit` would wait for it.
   const endByForce = () => process.kill(process.pid, "SIGKILL");
-  setTimeout(endByForce, longestFarewellMs);
+  setTimeout(endByForce, longestRunnerFarewellMs);
   if (await runner.rescueHangingGame()) endByForce();
   await dispatcher.changeSession(closeGame);
   process.exit(0);

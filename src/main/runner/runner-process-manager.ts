@@ -15,6 +15,7 @@ import {
   runnerProtocolVersion,
   type SessionRequest,
   type SetInputStatePayload,
+  type UnansweredRunnerCommandName,
 } from "@retrovane/shared/emulation";
 import type { DesktopSaveStateSlotService } from "../library/save-states/save-state-slots.ts";
 import { ListenerSet } from "../listener-set.ts";
@@ -493,7 +494,7 @@ export class RunnerProcessManager {
     return this.status.activeSession !== null;
   }
 
-  private async send<Name extends RunnerCommandName>(
+  private async send<Name extends Exclude<RunnerCommandName, UnansweredRunnerCommandName>>(
     name: Name,
     payload: Payload<Name>,
   ): Promise<RunnerReply<Name>> {

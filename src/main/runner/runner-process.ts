@@ -1,9 +1,6 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { readLines } from "@retrovane/node-kit/read-lines";
-import type { RunnerCommandEnvelope } from "@retrovane/shared/emulation";
-
-/** Longer than the runner gives itself to finish what it saves. */
-const longestFarewellMs = 12_000;
+import { longestWaitForRunnerEndMs, type RunnerCommandEnvelope } from "@retrovane/shared/emulation";
 
 interface RunnerProcessListener {
   onError(error: Error): void;
@@ -62,7 +59,7 @@ export class RunnerProcess {
       const timer = setTimeout(() => {
         this.child.kill("SIGKILL");
         resolve();
-      }, longestFarewellMs).unref();
+      }, longestWaitForRunnerEndMs).unref();
       this.child.once("close", () => {
         clearTimeout(timer);
         resolve();

@@ -1,7 +1,8 @@
-import type {
-  RunnerCommandEnvelope,
-  RunnerCommandName,
-  RunnerCommands,
+import {
+  type RunnerCommandEnvelope,
+  type RunnerCommandName,
+  type RunnerCommands,
+  unansweredRunnerCommandNames,
 } from "@retrovane/shared/emulation";
 import type { SendMessage } from "./message-writer.ts";
 
@@ -14,12 +15,7 @@ export type CommandHandlers = {
 };
 
 const changesOfSession: readonly string[] = ["loadRom", "closeRom"];
-/** Sent with every move of a player or every frame, and their sender reads no reply. */
-const unanswered: readonly string[] = [
-  "setInputState",
-  "submitNetplayInputFrame",
-  "updateNetplayServerFrame",
-];
+const unanswered: readonly string[] = unansweredRunnerCommandNames;
 /** Its answer can take longer than the host waits for a game to close. */
 const slowQuestion = "getClipRecordingStatus";
 

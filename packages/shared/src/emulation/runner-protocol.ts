@@ -17,6 +17,11 @@ import type { SaveDataMode } from "./save-states.ts";
 
 export const runnerProtocolVersion = 1;
 
+/** How long a runner that is to end may take to finish what it saves. */
+export const longestRunnerFarewellMs = 10_000;
+/** After that, whoever still finds it running ends it by force. */
+export const longestWaitForRunnerEndMs = longestRunnerFarewellMs + 2000;
+
 type AudioSettings = DesktopAudioVideoSettingsSnapshot["audio"];
 type ClipSettings = DesktopAppSettingsSnapshot["clips"];
 
@@ -193,6 +198,14 @@ export interface SetAudioMutedPayload {
 }
 
 export type RunnerCommandName = keyof RunnerCommands;
+
+/** Sent with every move of a player or every frame: nobody waits for a reply, and none is sent. */
+export const unansweredRunnerCommandNames = [
+  "setInputState",
+  "submitNetplayInputFrame",
+  "updateNetplayServerFrame",
+] as const satisfies readonly RunnerCommandName[];
+export type UnansweredRunnerCommandName = (typeof unansweredRunnerCommandNames)[number];
 
 export interface RunnerCommandEnvelope<Name extends RunnerCommandName = RunnerCommandName> {
   name: Name;

@@ -1,8 +1,9 @@
-import type {
-  FrameReadyEventPayload,
-  RunnerCommandName,
-  RunnerLoadRomPayload,
-  RunnerStatusSnapshot,
+import {
+  type FrameReadyEventPayload,
+  type RunnerCommandName,
+  type RunnerLoadRomPayload,
+  type RunnerStatusSnapshot,
+  unansweredRunnerCommandNames,
 } from "@retrovane/shared/emulation";
 import {
   addDesktopMainBreadcrumb,
@@ -22,9 +23,7 @@ export type RunnerLoadStateSource = "slot" | "direct";
 
 const noisyRunnerCommandBreadcrumbNames: readonly RunnerCommandName[] = [
   "pingRunner",
-  "setInputState",
-  "submitNetplayInputFrame",
-  "updateNetplayServerFrame",
+  ...unansweredRunnerCommandNames,
 ];
 
 interface RunnerDiagnosticsSource {
