@@ -13,7 +13,7 @@ test("plays the 3DS and the PlayStation 2 with other cores on a Mac with an ARM 
     macArm64,
   );
   const changed = platforms.filter((platform, at) => platform !== defaultPlatformDescriptors[at]);
-  expect(platforms).toHaveLength(18);
+  expect(platforms).toHaveLength(defaultPlatformDescriptors.length);
   expect(changed).toMatchObject([
     { id: "3ds", defaultCoreId: "panda3ds", capabilities: { supportsSaveStates: false } },
     { id: "ps2", defaultCoreId: "play", capabilities: { supportsSaveStates: true } },
