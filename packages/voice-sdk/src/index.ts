@@ -1,5 +1,5 @@
 export * from "./controls.ts";
 export * from "./grant.ts";
-export * from "./levels.ts";
+export * from "./microphone-test.ts";
 export * from "./session.ts";
 export * from "./settings.ts";

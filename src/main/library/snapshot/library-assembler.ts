@@ -9,7 +9,6 @@ import { applyLibraryGamePlayMetrics } from "../play-metrics/last-played-label.t
 import type { DesktopLibraryGamePlayMetricsFile } from "../play-metrics/play-metrics-file.ts";
 import type { DesktopLibraryGameLaunchPreferencesFile } from "../preferences/launch-preferences-file.ts";
 import { dedupeLibraryGamesByContent } from "../scan/duplicate-games.ts";
-import { compareLibraryGameByTitle } from "../scan/library-order.ts";
 import { createScannedLibraryGame } from "../scan/scanned-game.ts";
 import type { FoundGame } from "../scan/source-findings.ts";
 
@@ -75,4 +74,8 @@ export class LibraryAssembler {
     }
     return dedupeLibraryGamesByContent(games, getContentKey).sort(compareLibraryGameByTitle);
   }
+}
+
+function compareLibraryGameByTitle(a: LibraryGame, b: LibraryGame): number {
+  return a.title.localeCompare(b.title);
 }

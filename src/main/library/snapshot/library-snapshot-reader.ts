@@ -3,7 +3,6 @@ import { findSystemReason } from "@retrovane/node-kit/system-reason";
 import type { DesktopLibrarySnapshot, LibraryGame } from "@retrovane/shared/library";
 import type { DesktopSettingsFile } from "../../settings/settings-file.ts";
 import type { DesktopLibraryChanges } from "../library-changes.ts";
-import { compareByPath } from "../scan/library-order.ts";
 import type { DesktopLibraryScanner } from "../scan/library-scanner.ts";
 import type { ScanRun } from "../scan/scan-run.ts";
 import type { FindingsByFilePath, FoundGame } from "../scan/source-findings.ts";
@@ -198,4 +197,8 @@ function listGames(findings: FindingsByFilePath): FoundGame[] {
 function failPlainly(cause: Error): never {
   const reason = findSystemReason(cause);
   throw reason ? new Error(`Your library can't be read: ${reason}.`, { cause }) : cause;
+}
+
+function compareByPath(a: { path: string }, b: { path: string }): number {
+  return a.path.localeCompare(b.path);
 }

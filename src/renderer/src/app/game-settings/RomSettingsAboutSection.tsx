@@ -1,5 +1,5 @@
 import { Button, classNames, SettingsSection } from "../../ui-kit/index.ts";
-import { readWrittenDescription } from "../library/filter-library-games.ts";
+import { readWrittenDescription } from "../library/sort-and-filter-games.ts";
 import styles from "./rom-settings.module.css";
 import { createRomSettingsDraft } from "./rom-settings-draft.ts";
 import { type RomSettingsProps, useRomSettings } from "./useRomSettings.ts";

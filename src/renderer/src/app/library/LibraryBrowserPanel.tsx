@@ -4,12 +4,12 @@ import { memo, useLayoutEffect, useRef } from "react";
 import { useStore } from "zustand";
 import { Button, Content, EmptyState, SectionLabel } from "../../ui-kit/index.ts";
 import { useApplication } from "../root/ApplicationContext.ts";
-import type { LibraryGameFilters } from "./filter-library-games.ts";
 import { LibraryFilterBar } from "./LibraryFilterBar.tsx";
 import { LibraryGameGallery } from "./LibraryGameGallery.tsx";
 import { LibraryGameList } from "./LibraryGameList.tsx";
 import { LibraryImportPanel } from "./LibraryImportPanel.tsx";
 import styles from "./library.module.css";
+import type { LibraryGameFilters } from "./sort-and-filter-games.ts";
 import { useAfterInput } from "./useAfterInput.ts";
 import { selectLibraryGames, useDesktopHomeModel } from "./useDesktopHomeModel.ts";
 

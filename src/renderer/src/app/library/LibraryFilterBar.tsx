@@ -2,9 +2,9 @@ import { useMemo } from "react";
 import { useStore } from "zustand";
 import { Chip, Count, FilterBar, Select } from "../../ui-kit/index.ts";
 import { useApplication } from "../root/ApplicationContext.ts";
-import type { LibrarySortKey } from "./filter-library-games.ts";
 import styles from "./library.module.css";
 import { createAvailableGenreFilters, getGenreCount } from "./library-counts.ts";
+import type { LibrarySortKey } from "./sort-and-filter-games.ts";
 import { selectLibraryGames, useDesktopHomeModel } from "./useDesktopHomeModel.ts";
 
 const librarySortOptions: { label: string; value: LibrarySortKey }[] = [

@@ -23,9 +23,9 @@ import {
 } from "../../ui-kit/index.ts";
 import { PlatformIcon } from "../platform-icons/PlatformIcon.tsx";
 import { useApplication } from "../root/ApplicationContext.ts";
-import type { LibraryNavigationFilterId } from "./filter-library-games.ts";
 import styles from "./library.module.css";
 import { getNavigationFilterCount, getPlatformCount } from "./library-counts.ts";
+import type { LibraryNavigationFilterId } from "./sort-and-filter-games.ts";
 import {
   selectLibraryGames,
   selectPlatformFilters,

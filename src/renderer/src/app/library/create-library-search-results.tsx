@@ -2,15 +2,15 @@ import type { LibraryGame } from "@retrovane/shared/library";
 import type { SearchResult } from "../../ui-kit/index.ts";
 import { PlatformIcon } from "../platform-icons/PlatformIcon.tsx";
 import {
-  createSearchTextReader,
-  normaliseQuery,
-  readWrittenDescription,
-} from "./filter-library-games.ts";
-import {
   getPlatformLabel,
   getSourceKindLabel,
   type PlatformLabels,
 } from "./library-game-presentation.ts";
+import {
+  createSearchTextReader,
+  normaliseQuery,
+  readWrittenDescription,
+} from "./sort-and-filter-games.ts";
 
 const mostResults = 8;
 

@@ -20,7 +20,7 @@ import {
   type LibraryGameFilters,
   type LibraryNavigationFilterId,
   type LibrarySortKey,
-} from "./filter-library-games.ts";
+} from "./sort-and-filter-games.ts";
 
 export type LibraryViewMode = "gallery" | "list";
 
