@@ -27,15 +27,20 @@ beforeEach(async () => {
   backups = startTestBackups();
 });
 
-type CraftedRecord = Omit<BackupFileRecord, "sha256" | "sizeBytes">;
+interface CraftedFile extends Omit<BackupFileRecord, "sha256" | "sizeBytes"> {
+  content?: string;
+}
 
 /** Gives the new files. */
-async function importCrafted(id: string, records: readonly CraftedRecord[]): Promise<string[]> {
-  const sha256 = createHash("sha256").update(crafted).digest("hex");
+async function importCrafted(id: string, files: readonly CraftedFile[]): Promise<string[]> {
   const manifest = {
     appVersion: "1",
     createdAt: "../../..",
-    files: records.map((record) => ({ ...record, sha256, sizeBytes: crafted.length })),
+    files: files.map(({ content = crafted, ...record }) => ({
+      ...record,
+      sha256: createHash("sha256").update(content).digest("hex"),
+      sizeBytes: content.length,
+    })),
     format: desktopBackupFormatId,
     formatVersion: 3,
     games: [{ contentHashSha1: null, fileName: "Own.gb", id, platformId: "gb", title: "Crafted" }],
@@ -44,7 +49,7 @@ async function importCrafted(id: string, records: readonly CraftedRecord[]): Pro
     systems: [],
   };
   const backupFilePath = await createZip(path.join(folder, "Crafted.rvbackup"), {
-    ...Object.fromEntries(records.map((record) => [record.path, crafted])),
+    ...Object.fromEntries(files.map((file) => [file.path, file.content ?? crafted])),
     "retrovane-backup.json": JSON.stringify(manifest),
   });
   const before = await readFiles(folder);
@@ -90,7 +95,7 @@ it("passes over states and saves whose core or slot leads elsewhere", async () =
   const gameId = "b".repeat(40);
   const state = { gameId, role: "saveState", saveStateFileKind: "state" } as const;
   const unsafeIds = ["..", ".", "", `../../${ownId}/mgba`, "a/b", "a\\b"];
-  const records = unsafeIds.flatMap((unsafeId, index): CraftedRecord[] => [
+  const records = unsafeIds.flatMap((unsafeId, index): CraftedFile[] => [
     { ...state, coreId: unsafeId, path: `${index}/core`, slotId: "slot-1" },
     { ...state, coreId: "mgba", path: `${index}/slot`, slotId: unsafeId },
   ]);
@@ -100,4 +105,26 @@ it("passes over states and saves whose core or slot leads elsewhere", async () =
     { ...state, coreId: "mgba", path: "safe", slotId: "slot-1" },
   ]);
   expect(names).toEqual([path.join(`managed-library/save-states/${gameId}/mgba/slot-1.ss`)]);
+});
+
+it("takes over what an older backup knows about a game, though it lacks members", async () => {
+  const gameId = "b".repeat(40);
+  await importCrafted(gameId, [
+    {
+      content: JSON.stringify({ coverAssetUrl: 7, genreTags: ["action"], title: "My Sea" }),
+      gameId,
+      path: `metadata/library-games/${gameId}.json`,
+      role: "metadata",
+    },
+  ]);
+  const { libraryGameMetadataById } = await backups.library.metadataFile.read();
+  expect(libraryGameMetadataById[gameId]).toEqual({
+    coverAssetUrl: null,
+    description: "",
+    genreTags: ["action"],
+    libraryGameId: gameId,
+    remoteMetadata: null,
+    remoteMetadataCache: null,
+    title: "My Sea",
+  });
 });

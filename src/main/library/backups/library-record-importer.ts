@@ -1,4 +1,5 @@
-import { hasMembers, isRecord } from "../../settings/members.ts";
+import type { LibraryGameMetadataPayload } from "@retrovane/shared/library";
+import { isRecord, repairMembers } from "../../settings/members.ts";
 import { metadataPayloadTests } from "../metadata/game-metadata-record.ts";
 import { mapSideBySide } from "../scan/map-side-by-side.ts";
 import type { DesktopBackupCollaborators } from "./create-backups.ts";
@@ -6,16 +7,28 @@ import type { ExtractedBackup } from "./extracted-backup.ts";
 
 const filesAtOnce = 8;
 
+/** Without a title of its own a game has the one that its file gives it. */
+const unknownMetadata: Omit<LibraryGameMetadataPayload, "libraryGameId"> = {
+  coverAssetUrl: null,
+  description: "",
+  genreTags: [],
+  remoteMetadata: null,
+  remoteMetadataCache: null,
+  title: "",
+};
+
 /** Brings back what is recorded about games. A game that has a record keeps it. */
 export class DesktopBackupLibraryRecordImporter {
   constructor(private readonly collaborators: DesktopBackupCollaborators) {}
 
   async importMetadataFiles(backup: ExtractedBackup): Promise<number> {
-    const payloads = [];
-    for (const [libraryGameId, stored] of await readRecords(backup, "metadata")) {
-      const payload = { ...stored, libraryGameId };
-      if (hasMembers(payload, metadataPayloadTests)) payloads.push(payload);
-    }
+    const records = await readRecords(backup, "metadata");
+    const payloads = Array.from(records, ([libraryGameId, stored]) =>
+      repairMembers({ ...stored, libraryGameId }, metadataPayloadTests, {
+        ...unknownMetadata,
+        libraryGameId,
+      }),
+    );
     return this.collaborators.library.metadataFile.addMissing(payloads);
   }
 
