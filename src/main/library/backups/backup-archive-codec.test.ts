@@ -45,9 +45,9 @@ beforeEach(async () => {
   archivePath = path.join(folder, "backup.rvbackup");
 });
 
-async function writeTestArchive(): Promise<BackupManifest> {
+async function writeTestArchive(modifiedAt = time): Promise<BackupManifest> {
   const filePaths = Object.keys(files).map((name) => path.join(folder, name));
-  for (const filePath of filePaths) await utimes(filePath, time, time);
+  for (const filePath of filePaths) await utimes(filePath, modifiedAt, modifiedAt);
   return codec.writeArchive({
     archiveFilePath: archivePath,
     fileSources: Object.keys(files).map((name) => ({
@@ -84,6 +84,11 @@ it("writes archives that any program reads, and gives back every file with its d
   // Comparing texts of megabytes member by member would take minutes.
   const isEqual = JSON.stringify(await extract()) === JSON.stringify(Object.fromEntries(originals));
   expect(isEqual).toBe(true);
+});
+
+it.each([2040, 2120])("takes files that were saved while the clock said %i", async (year) => {
+  await writeTestArchive(new Date(Date.UTC(year, 5)));
+  await codec.readAndValidateArchive(archivePath);
 });
 
 it("refuses an archive with a wrong byte, or gives back what was saved", async () => {

@@ -15,6 +15,8 @@ const utf8Names = 0x0800;
 const timeField = 0x5455;
 const largeSizesField = 0x0001;
 const largest32 = 0xffffffff;
+/** Entries have their dates twice; this is the last that fits into both places. */
+const latestTimeMs = (2 ** 31 - 1) * 1000;
 /** Deflated data may be a little larger than the file. */
 const largestPlainSize = 0xf0000000;
 const plainVersion = 20;
@@ -118,6 +120,7 @@ export class ZipWriter {
   private describe(name: string, about: EntryDescription): WrittenEntry {
     return {
       ...about,
+      modifiedAt: new Date(Math.min(about.modifiedAt.getTime(), latestTimeMs)),
       checksum: 0,
       compressedSize: 0,
       isDeflated: true,
@@ -275,13 +278,12 @@ function createEnd(entryCount: number, start: number, end: number): Buffer {
 }
 
 function toSeconds(time: Date): number {
-  const seconds = Math.round(time.getTime() / 1000);
-  return Math.min(Math.max(seconds, -(2 ** 31)), 2 ** 31 - 1);
+  return Math.max(Math.round(time.getTime() / 1000), -(2 ** 31));
 }
 
 /** Time below, date above, in UTC. */
 function toDosTime(time: Date): number {
-  const year = Math.min(Math.max(time.getUTCFullYear() - 1980, 0), 127);
+  const year = Math.max(time.getUTCFullYear() - 1980, 0);
   const date = (year << 9) | ((time.getUTCMonth() + 1) << 5) | time.getUTCDate();
   const clock =
     (time.getUTCHours() << 11) | (time.getUTCMinutes() << 5) | (time.getUTCSeconds() >> 1);
