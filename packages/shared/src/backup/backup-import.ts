@@ -79,6 +79,8 @@ export interface BackupImportResult {
   mergedCheatSetCount: number;
   mergedMetadataCount: number;
   mergedPlayMetricsCount: number;
+  /** Saves of the games' own, where the library has others that weren't to be overwritten. */
+  setAsideGameSaveCount: number;
   skippedIdenticalRomCount: number;
 }
 

@@ -145,7 +145,7 @@ export class DesktopBackupImportService {
     const importedScreenshotCount = await this.assetImporter.importScreenshotFiles(backup);
     const slots = await this.saveStateImporter.importActiveSaveStateFiles(backup, request);
     const keptStateCount = await this.saveStateEntryImporter.importSaveStateLibraryEntries(backup);
-    await this.gameSaveImporter.importGameSaves(backup, request);
+    const setAsideGameSaveCount = await this.gameSaveImporter.importGameSaves(backup, request);
     const restoredIds = backup.listFiles("rom").map(({ resolution }) => resolution.targetGameId);
     const { snapshotService } = this.collaborators.library;
     await snapshotService.restoreImportedBackupGames([...new Set(restoredIds)]);
@@ -159,6 +159,7 @@ export class DesktopBackupImportService {
       mergedCheatSetCount,
       mergedMetadataCount,
       mergedPlayMetricsCount,
+      setAsideGameSaveCount,
     };
   }
 

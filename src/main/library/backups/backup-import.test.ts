@@ -205,7 +205,10 @@ describe("where the library has something else", () => {
     expect(preview?.slotConflicts.map(({ key }) => key)).toEqual(keys);
     const firstTwo = { overwriteActiveSaveSlotKeys: keys.slice(0, 1) };
     for (const importedSaveStateLibraryEntryCount of [1, 0]) {
-      expect(await importAgain(firstTwo)).toMatchObject({ importedSaveStateLibraryEntryCount });
+      expect(await importAgain(firstTwo)).toMatchObject({
+        importedSaveStateLibraryEntryCount,
+        setAsideGameSaveCount: 1,
+      });
     }
     const files = await readLibrary("old");
     expect(files[slotPath(1)]).toBe("slot 1");
@@ -269,6 +272,46 @@ it("brings saves back to where only the rest of an interrupted one lies", async 
   await writeFiles(managed("new"), { [`${savePath}/battery.srm.tmp-123-1000`]: "batt" });
   await startProfile("new").importService.importBackup({ backupFilePath: archivePath });
   expect((await readLibrary("new"))[`${savePath}/battery.srm`]).toBe("battery");
+});
+
+describe("where a game was merely started", () => {
+  const started = { "clock.rtc": "started", "core.txt": "mgba", "earlier-saves/1/a.srm": "first" };
+  const savePath = (name: string) => `core-data/saves/gambatte/${ninjaId}/${name}`;
+  const start = (profile: string) =>
+    writeFiles(
+      managed(profile),
+      Object.fromEntries(
+        Object.entries(started).map(([name, content]) => [savePath(name), content]),
+      ),
+    );
+
+  it("brings back what it has saved", async () => {
+    await fillLibrary();
+    await old.exportService.exportBackupToFile(everything, archivePath);
+    await start("new");
+    const { importService } = startProfile("new");
+    const preview = await importService.previewBackup({ backupFilePath: archivePath });
+    expect(preview?.slotConflicts).toEqual([]);
+    const result = await importService.importBackup({ backupFilePath: archivePath });
+    expect(result.setAsideGameSaveCount).toBe(0);
+    const files = await readLibrary("new");
+    expect(files[savePath("battery.srm")]).toBe("battery");
+    expect(files[savePath("clock.rtc")]).toBe("clock");
+  });
+
+  it("leaves the library's save alone when that is all the backup has", async () => {
+    await start("old");
+    await old.exportService.exportBackupToFile(everything, archivePath);
+    await writeFiles(managed("new"), { [savePath("battery.srm")]: "own" });
+    const { importService } = startProfile("new");
+    const preview = await importService.previewBackup({ backupFilePath: archivePath });
+    expect(preview?.slotConflicts).toEqual([]);
+    await importService.importBackup({ backupFilePath: archivePath });
+    const saves = Object.keys(await readLibrary("new")).filter((name) =>
+      name.includes("core-data"),
+    );
+    expect(saves).toEqual([savePath("battery.srm")]);
+  });
 });
 
 it.runIf(process.platform !== "win32")(

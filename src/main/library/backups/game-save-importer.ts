@@ -23,6 +23,9 @@ import type { BackupTargetGameResolution } from "./target-games.ts";
 /** Where the page lists slots, these saves are one of them. */
 const slotId = "in-game save";
 
+/** Lies beside what a game saves. Alone it is no save: games that were merely started have it, too. */
+const namesBesideSaves = new Set(["clock.rtc", "core.txt", "earlier-saves"]);
+
 /** What one game saved with one core. Battery, clock and cards belong to one moment. */
 interface GameSave {
   coreId: string;
@@ -48,13 +51,16 @@ export class DesktopBackupGameSaveImporter {
     await letOthersRun();
     for (const save of this.groupFiles(listGameFiles(manifest, resolutions, "gameSave"))) {
       if ((await compare(save)) !== "different") continue;
-      const times = listFolderFiles(save.folderPath).map(({ modifiedMs }) => modifiedMs);
+      const files = listFolderFiles(save.folderPath).filter((file) => isSave(file.relativePath));
+      const times = files.map(({ modifiedMs }) => modifiedMs);
       conflicts.push(createSlotConflict({ ...save, slotId }, new Date(Math.max(...times))));
     }
     return conflicts;
   }
 
-  async importGameSaves(backup: ExtractedBackup, request: BackupImportRequest): Promise<void> {
+  /** Gives the number of saves that were set aside for the library's own. */
+  async importGameSaves(backup: ExtractedBackup, request: BackupImportRequest): Promise<number> {
+    let setAsideCount = 0;
     const savedAt = toFolderSuffix(backup.manifest.createdAt);
     await forEachGame(this.groupFiles(backup.listFiles("gameSave")), async (save) => {
       const { fileByRelativePath, folderPath, resolution } = save;
@@ -66,11 +72,13 @@ export class DesktopBackupGameSaveImporter {
       if (isRunning || !isReplaced) {
         const besidePath = `${folderPath}.backup-${savedAt}`;
         if (!existsSync(besidePath)) await backup.moveFolder(fileByRelativePath, besidePath);
+        setAsideCount += 1;
         return;
       }
       await setAside(folderPath);
       await backup.moveFolder(fileByRelativePath, folderPath);
     });
+    return setAsideCount;
   }
 
   private groupFiles(files: readonly GameFile[]): GameSave[] {
@@ -111,11 +119,19 @@ async function setAside(folderPath: string): Promise<void> {
 }
 
 async function compare({ fileByRelativePath, folderPath }: GameSave): Promise<SaveComparison> {
-  if (listFolderFiles(folderPath).length === 0) return "missing";
-  for (const [relativePath, file] of fileByRelativePath) {
+  const existing = listFolderFiles(folderPath);
+  const hasSave = existing.some(({ relativePath }) => isSave(relativePath));
+  const brought = [...fileByRelativePath].filter(([relativePath]) => isSave(relativePath));
+  if (existing.length === 0 || (brought.length > 0 && !hasSave)) return "missing";
+  for (const [relativePath, file] of brought) {
     if (!(await hasContentOf(path.join(folderPath, relativePath), file))) return "different";
   }
   return "equal";
+}
+
+function isSave(relativePath: string): boolean {
+  const [name = ""] = relativePath.split(path.sep);
+  return !namesBesideSaves.has(name);
 }
 
 function toFolderSuffix(time: string): string {

@@ -1,5 +1,6 @@
 import type {
   BackupCategories,
+  BackupImportResult,
   BackupPreview,
   BackupProgressSnapshot,
   BackupSettingsMode,
@@ -87,6 +88,23 @@ export function createSettingsRestoreHint(
   return settingsMode === "merge"
     ? `Restores app/audio/video defaults and merges ${controllerProfileCount} profiles, ${shortcutCount} shortcuts, ${macroCount} macros, and ${knownControllerCount} known controllers.`
     : `${controllerProfileCount} profiles, ${shortcutCount} shortcuts, ${macroCount} macros, ${knownControllerCount} known controllers.`;
+}
+
+export function createImportMessage(
+  {
+    importedGameCount,
+    importedSettings,
+    setAsideGameSaveCount,
+    skippedIdenticalRomCount,
+  }: BackupImportResult,
+  settingsMode: BackupSettingsMode,
+): string {
+  const settings =
+    settingsMode === "replace" ? "; replaced settings" : "; restored settings and merged profiles";
+  const imported = `Imported ${importedGameCount} games; skipped ${skippedIdenticalRomCount} duplicates${importedSettings ? settings : ""}.`;
+  return setAsideGameSaveCount > 0
+    ? `${imported} ${setAsideGameSaveCount} in-game saves of the backup were set aside. Import it again with "Overwrite" to use them.`
+    : imported;
 }
 
 export function createSettingsErrorMessage(fallback: string, error: unknown): string {

@@ -118,8 +118,12 @@ test("imports what was chosen, then reads the settings and the library anew", as
   backups.handleOverwriteSlotKeyChanged("a", true);
   backups.handleOverwriteSlotKeyChanged("b", true);
   backups.handleOverwriteSlotKeyChanged("a", false);
-  const result = { importedGameCount: 2, importedSettings: true, skippedIdenticalRomCount: 10 };
-  requests.importDesktopBackup.mockResolvedValueOnce(result);
+  requests.importDesktopBackup.mockResolvedValueOnce({
+    importedGameCount: 2,
+    importedSettings: true,
+    setAsideGameSaveCount: 3,
+    skippedIdenticalRomCount: 10,
+  });
   await backups.handleImport();
   expect(requests.importDesktopBackup.mock.calls).toEqual([
     [
@@ -132,7 +136,8 @@ test("imports what was chosen, then reads the settings and the library anew", as
     ],
   ]);
   expect(backups.store.getState()).toMatchObject({
-    message: "Imported 2 games; skipped 10 duplicates; restored settings and merged profiles.",
+    message:
+      'Imported 2 games; skipped 10 duplicates; restored settings and merged profiles. 3 in-game saves of the backup were set aside. Import it again with "Overwrite" to use them.',
     preview,
   });
   expect(requests.refreshSettings).toHaveBeenCalledOnce();

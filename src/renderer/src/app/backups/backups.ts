@@ -13,7 +13,11 @@ import { createStore, type StoreApi } from "zustand/vanilla";
 import { formatByteCount } from "../format-byte-count.ts";
 import type { DesktopServices } from "../services/desktop-services.ts";
 import type { SettingsDialog } from "../settings/settings-dialog.ts";
-import { createSettingsErrorMessage, defaultBackupCategories } from "./backup-texts.ts";
+import {
+  createImportMessage,
+  createSettingsErrorMessage,
+  defaultBackupCategories,
+} from "./backup-texts.ts";
 
 export type BackupPlace = "dropbox" | "local";
 
@@ -234,11 +238,7 @@ export class Backups {
           overwriteActiveSaveSlotKeys: [...overwriteSlotKeys],
           settingsMode,
         });
-        const { importedGameCount, importedSettings, skippedIdenticalRomCount } = result;
-        const settings = settingsMode === "replace" ? replacedSettings : mergedSettings;
-        this.store.setState({
-          message: `Imported ${importedGameCount} games; skipped ${skippedIdenticalRomCount} duplicates${importedSettings ? settings : ""}.`,
-        });
+        this.store.setState({ message: createImportMessage(result, settingsMode) });
       } finally {
         // Also after a failure, since settings come first.
         if (restoresSettings) await this.#reload(refreshSettings);
@@ -327,8 +327,6 @@ export class Backups {
 
 const replaceQuestion =
   "Replace current app settings, audio/video defaults, controller profiles, shortcuts, and macros with the backup settings?";
-const replacedSettings = "; replaced settings";
-const mergedSettings = "; restored settings and merged profiles";
 
 function withMember(list: readonly string[], member: string, isIn: boolean): readonly string[] {
   const others = list.filter((each) => each !== member);
