@@ -64,7 +64,7 @@ export class DesktopBackupImportService {
       backupFilePath,
       createdAt: manifest.createdAt,
       differentHashGameCount: resolutions.filter((each) => each.differentHashConflict).length,
-      gameCount: manifest.games.length,
+      gameCount: manifest.games.filter(({ isDeleted }) => !isDeleted).length,
       identicalRomCount: resolutions.filter((each) => each.existingIdenticalGameId).length,
       romSizeBytes: sumSizes(roms),
       saveStateCount: groupSaveStateRecords(listFiles("saveState")).length,

@@ -339,6 +339,36 @@ it("brings a deleted game back", async () => {
   expect(await findGame(old, "Ninja")).toBeDefined();
 });
 
+it("takes along what deleted games have saved, for them alone", async () => {
+  await fillLibrary();
+  await old.library.snapshotService.deleteLibraryGame({ libraryGameId: ninjaId });
+  const { summary } = await old.exportService.exportBackupToFile(everything, archivePath);
+  expect(summary).toMatchObject({ gameCount: 2, saveStateLibraryEntryCount: 1 });
+  expect(await old.exportService.getExportSummary()).toMatchObject({
+    gameCount: 2,
+    saveStateLibraryEntryCount: 1,
+    systems: summary?.systems,
+  });
+
+  const returned = startProfile("returned");
+  await returned.library.snapshotService.addImportedSourcePaths([at("games", "Ninja.gb")]);
+  const savePath = `core-data/saves/gambatte/${ninjaId}/battery.srm`;
+  await writeFiles(managed("returned"), { [savePath]: "newer battery" });
+  const preview = await returned.importService.previewBackup({ backupFilePath: archivePath });
+  expect(preview).toMatchObject({ gameCount: 2, slotConflicts: [{ gameTitle: "Ninja" }] });
+
+  for (const profile of ["returned", "new"]) {
+    await startProfile(profile).importService.importBackup({
+      activeSaveSlotConflictMode: "overwrite",
+      backupFilePath: archivePath,
+    });
+    const files = await readFiles(managed(profile));
+    expect(files[savePath]).toBe("battery");
+    const states = Object.keys(files).filter((name) => name.endsWith("state.ss"));
+    expect(states).toEqual([expect.stringContaining(`save-state-library/${ninjaId}/`)]);
+  }
+});
+
 it("changes nothing when the archive is damaged, and leaves no folder behind", async () => {
   await fillLibrary();
   await old.exportService.exportBackupToFile(everything, archivePath);

@@ -56,6 +56,8 @@ export interface BackupGameRecord {
   discSet?: BackupDiscSetRecord;
   fileName: string;
   id: string;
+  /** Only its states and saves were left. */
+  isDeleted?: true;
   platformId: string;
   romFilePaths: string[];
   romSizeBytes: number;

@@ -16,6 +16,7 @@ import {
 } from "./backup-manifest.ts";
 import { ByteProgress } from "./byte-progress.ts";
 import type { DesktopBackupCollaborators } from "./create-backups.ts";
+import { findDeletedGames, type GameToBackUp } from "./deleted-games.ts";
 import { DesktopBackupExportSourceCollector } from "./export-source-collector.ts";
 import {
   countSaveStateLibraryEntries,
@@ -24,7 +25,7 @@ import {
 } from "./library-folder-files.ts";
 import { DesktopBackupSettingsSourceCollector } from "./settings-source.ts";
 import type { StillCopies } from "./still-copies.ts";
-import { SystemRecords } from "./system-records.ts";
+import { countSystems } from "./system-records.ts";
 
 const gamesHashedAtOnce = 4;
 const gamesCollectedAtOnce = 8;
@@ -58,7 +59,7 @@ export class DesktopBackupExportPlanBuilder {
     { categories, romScope }: NormalizedExportRequest,
     copies: StillCopies,
   ): Promise<BackupExportPlan> {
-    const { getAppVersion, library, progressService } = this.collaborators;
+    const { getAppVersion, library, pathResolver, progressService } = this.collaborators;
     progressService.update({
       completedCount: 0,
       detail: preparationDetail,
@@ -70,6 +71,8 @@ export class DesktopBackupExportPlanBuilder {
     const games = hasGames
       ? selectGames(await library.snapshotService.readSingleDiscs(), romScope)
       : [];
+    const hasDeletedGames = categories.saveStates && romScope.kind === "allSystems";
+    const deletedGames = hasDeletedGames ? await findDeletedGames(pathResolver, games) : [];
     const [preferences, metadata, playMetrics, discSets] = await Promise.all([
       library.launchPreferencesFile.read(),
       library.metadataFile.read(),
@@ -82,7 +85,8 @@ export class DesktopBackupExportPlanBuilder {
       ? await this.settingsCollector.collectSettingsSource(fileSources)
       : null;
     const counts = { saveStateCount: 0, saveStateLibraryEntryCount: 0, screenshotCount: 0 };
-    const collected = await mapSideBySide(games, gamesCollectedAtOnce, async (game) => {
+    const allGames: GameToBackUp[] = [...games, ...deletedGames];
+    const collected = await mapSideBySide(allGames, gamesCollectedAtOnce, async (game) => {
       const sources: BackupFileSource[] = [];
       let romSizeBytes = 0;
       if (categories.roms) {
@@ -107,12 +111,10 @@ export class DesktopBackupExportPlanBuilder {
       }
       return { game, romSizeBytes, sources };
     });
-    const systems = new SystemRecords();
     const gameRecords: BackupGameRecord[] = [];
     const archivePaths = new Set<string>();
     for (const { game, romSizeBytes, sources } of collected) {
       await letOthersRun();
-      systems.add(game, romSizeBytes);
       gameRecords.push(
         createGameRecord(
           game,
@@ -129,6 +131,7 @@ export class DesktopBackupExportPlanBuilder {
         fileSources.push(source);
       }
     }
+    const systems = countSystems(gameRecords);
     return {
       fileSources,
       manifest: {
@@ -145,14 +148,14 @@ export class DesktopBackupExportPlanBuilder {
         },
         selectedCategories: categories,
         settings,
-        systems: systems.list(),
+        systems,
       },
       summary: {
         gameCount: games.length,
         romSizeBytes: gameRecords.reduce((sum, game) => sum + game.romSizeBytes, 0),
         ...counts,
         settingsIncluded: settings !== null,
-        systems: systems.list(),
+        systems,
         totalSizeBytes: await sumSourceSizes(fileSources),
       },
     };
@@ -194,7 +197,7 @@ export function selectGames(
 }
 
 function createGameRecord(
-  { fileName, id, systemId: platformId, title }: LibraryGame,
+  { fileName, id, isDeleted, systemId: platformId, title }: GameToBackUp,
   sources: readonly BackupFileSource[],
   romSizeBytes: number,
   hashes: ContentHashes = { contentHashSha1: null, contentHashSha256: null },
@@ -213,6 +216,7 @@ function createGameRecord(
     }),
     fileName,
     id,
+    ...(isDeleted && { isDeleted }),
     platformId,
     romFilePaths: roms.map(({ record }) => record.path),
     romSizeBytes,

@@ -2,7 +2,6 @@ import { readdir } from "node:fs/promises";
 import path from "node:path";
 import { normalizeFileExtension } from "@retrovane/node-kit/file-extension";
 import type {
-  LibraryGame,
   LibraryGameLaunchPreferences,
   LibraryGameMetadataPayload,
   LibraryGamePlayMetrics,
@@ -13,6 +12,7 @@ import { createDesktopArtworkAssetUrl } from "../media/media-urls.ts";
 import { toBackupArchivePath } from "./archive-paths.ts";
 import type { BackupFileSource } from "./backup-archive-codec.ts";
 import type { BackupFileRole } from "./backup-manifest.ts";
+import type { GameToBackUp } from "./deleted-games.ts";
 import { findGameFolders } from "./game-folders.ts";
 import { type FolderFile, listFolderFiles } from "./library-folder-files.ts";
 import type { StillCopies } from "./still-copies.ts";
@@ -29,13 +29,13 @@ export interface GameRecords {
 export class DesktopBackupExportSourceCollector {
   constructor(private readonly pathResolver: DesktopManagedLibraryPathResolver) {}
 
-  collectRomSources(game: LibraryGame, sources: BackupFileSource[]): FolderFile[] {
+  collectRomSources(game: GameToBackUp, sources: BackupFileSource[]): FolderFile[] {
     const files = listFolderFiles(findGameFolders(this.pathResolver, game).roms);
     return addFolder(files, { archiveRoot: "roms", gameId: game.id, role: "rom", sources });
   }
 
   async collectMetadataCompanionSources(
-    game: LibraryGame,
+    game: GameToBackUp,
     { launchPreferences, metadata, playMetrics }: GameRecords,
     sources: BackupFileSource[],
     copies: StillCopies,
@@ -54,7 +54,7 @@ export class DesktopBackupExportSourceCollector {
   }
 
   async collectCheatSource(
-    { id: gameId }: LibraryGame,
+    { id: gameId }: GameToBackUp,
     sources: BackupFileSource[],
     copies: StillCopies,
   ): Promise<void> {
@@ -70,7 +70,7 @@ export class DesktopBackupExportSourceCollector {
   }
 
   async collectArtworkSource(
-    game: LibraryGame,
+    game: GameToBackUp,
     metadata: LibraryGameMetadataPayload | undefined,
     sources: BackupFileSource[],
   ): Promise<void> {
@@ -84,7 +84,7 @@ export class DesktopBackupExportSourceCollector {
     sources.push({ filePath, record: { gameId: game.id, path: archivePath, role: "artwork" } });
   }
 
-  collectScreenshotSources(game: LibraryGame, sources: BackupFileSource[]): FolderFile[] {
+  collectScreenshotSources(game: GameToBackUp, sources: BackupFileSource[]): FolderFile[] {
     const files = listFolderFiles(findGameFolders(this.pathResolver, game).screenshots);
     return addFolder(files, {
       archiveRoot: "screenshots",
@@ -95,7 +95,7 @@ export class DesktopBackupExportSourceCollector {
   }
 
   async collectSaveStateSources(
-    game: LibraryGame,
+    game: GameToBackUp,
     sources: BackupFileSource[],
     copies: StillCopies,
   ): Promise<FolderFile[]> {
@@ -118,7 +118,7 @@ export class DesktopBackupExportSourceCollector {
   }
 
   async collectSaveStateLibrarySources(
-    game: LibraryGame,
+    game: GameToBackUp,
     sources: BackupFileSource[],
     copies: StillCopies,
   ): Promise<FolderFile[]> {
@@ -134,7 +134,7 @@ export class DesktopBackupExportSourceCollector {
 
   /** Battery saves and memory cards, of every core that the game was played with. */
   async collectGameSaveSources(
-    { id: gameId }: LibraryGame,
+    { id: gameId }: GameToBackUp,
     sources: BackupFileSource[],
     copies: StillCopies,
   ): Promise<void> {

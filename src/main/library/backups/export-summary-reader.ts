@@ -2,6 +2,7 @@ import { letOthersRun } from "@retrovane/node-kit/slices";
 import type { BackupExportSummary } from "@retrovane/shared/backup";
 import type { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
 import type { DesktopLibrarySnapshotService } from "../snapshot/library-snapshot-service.ts";
+import { findDeletedGames } from "./deleted-games.ts";
 import { findGameFolders } from "./game-folders.ts";
 import {
   countSaveStateLibraryEntries,
@@ -9,7 +10,7 @@ import {
   listFolderFiles,
   sumFolderFileSizes,
 } from "./library-folder-files.ts";
-import { SystemRecords } from "./system-records.ts";
+import { countSystems } from "./system-records.ts";
 
 /** How much a backup of the whole library would take. */
 export class DesktopBackupExportSummaryReader {
@@ -20,7 +21,7 @@ export class DesktopBackupExportSummaryReader {
 
   async readSummary(): Promise<BackupExportSummary> {
     const games = await this.library.readSingleDiscs();
-    const systems = new SystemRecords();
+    const counted = [];
     const summary = {
       gameCount: games.length,
       romSizeBytes: 0,
@@ -30,7 +31,8 @@ export class DesktopBackupExportSummaryReader {
       settingsIncluded: true,
       totalSizeBytes: 0,
     };
-    for (const game of games) {
+    const deletedGames = await findDeletedGames(this.pathResolver, games);
+    for (const game of [...games, ...deletedGames]) {
       await letOthersRun();
       const folders = findGameFolders(this.pathResolver, game);
       const roms = listFolderFiles(folders.roms);
@@ -38,7 +40,7 @@ export class DesktopBackupExportSummaryReader {
       const saveStates = listFolderFiles(folders.saveStates);
       const libraryFiles = listFolderFiles(folders.saveStateLibrary);
       const romSizeBytes = sumFolderFileSizes(roms);
-      systems.add(game, romSizeBytes);
+      counted.push({ ...game, platformId: game.systemId, romSizeBytes });
       summary.romSizeBytes += romSizeBytes;
       summary.screenshotCount += screenshots.length;
       summary.saveStateCount += countStateFiles(saveStates);
@@ -46,6 +48,6 @@ export class DesktopBackupExportSummaryReader {
       summary.totalSizeBytes +=
         romSizeBytes + sumFolderFileSizes([...screenshots, ...saveStates, ...libraryFiles]);
     }
-    return { ...summary, systems: systems.list() };
+    return { ...summary, systems: countSystems(counted) };
   }
 }

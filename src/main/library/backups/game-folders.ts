@@ -1,12 +1,13 @@
 import path from "node:path";
-import { type LibraryGame, resolveRomSourceHostFilePath } from "@retrovane/shared/library";
+import { resolveRomSourceHostFilePath } from "@retrovane/shared/library";
 import type { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
 import { sanitizePathSegment } from "../managed/path-segments.ts";
+import type { GameToBackUp } from "./deleted-games.ts";
 
 /** Where a game's own files lie, by their kind. */
 export function findGameFolders(
   pathResolver: DesktopManagedLibraryPathResolver,
-  { id, source }: LibraryGame,
+  { id, source }: GameToBackUp,
 ) {
   const paths = pathResolver.getPaths();
   const name = sanitizePathSegment(id);

@@ -1,18 +1,20 @@
 import type { BackupSystemRecord } from "@retrovane/shared/backup";
-import type { LibraryGame } from "@retrovane/shared/library";
 import { defaultPlatformDescriptors } from "@retrovane/shared/platform";
+import type { BackupGameRecord } from "./backup-manifest.ts";
 
 const platformTitleById: ReadonlyMap<string, string> = new Map(
   defaultPlatformDescriptors.map(({ displayName, id }) => [id, displayName]),
 );
 
-/** The games of each console, counted. */
-export class SystemRecords {
-  private readonly recordByPlatformId = new Map<string, BackupSystemRecord>();
-
-  add({ systemId: platformId }: LibraryGame, romSizeBytes: number): void {
+/** The games of each console, without those that were deleted. */
+export function countSystems(
+  games: Iterable<Pick<BackupGameRecord, "isDeleted" | "platformId" | "romSizeBytes">>,
+): BackupSystemRecord[] {
+  const recordByPlatformId = new Map<string, BackupSystemRecord>();
+  for (const { isDeleted, platformId, romSizeBytes } of games) {
+    if (isDeleted) continue;
     const title = platformTitleById.get(platformId) ?? platformId;
-    const record = this.recordByPlatformId.get(platformId) ?? {
+    const record = recordByPlatformId.get(platformId) ?? {
       gameCount: 0,
       platformId,
       romSizeBytes: 0,
@@ -20,10 +22,7 @@ export class SystemRecords {
     };
     record.gameCount += 1;
     record.romSizeBytes += romSizeBytes;
-    this.recordByPlatformId.set(platformId, record);
+    recordByPlatformId.set(platformId, record);
   }
-
-  list(): BackupSystemRecord[] {
-    return [...this.recordByPlatformId.values()].sort((a, b) => a.title.localeCompare(b.title));
-  }
+  return [...recordByPlatformId.values()].sort((a, b) => a.title.localeCompare(b.title));
 }

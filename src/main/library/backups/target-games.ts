@@ -44,19 +44,22 @@ export async function resolveBackupTargetGames(
   for (const backupGame of manifest.games) {
     await letOthersRun();
     const { contentHashSha1, id, platformId, title } = backupGame;
+    const roms = romsByGameId.get(id) ?? [];
     const candidates = (contentHashSha1 && gamesByHash.get(contentHashSha1)) || [];
     const identical = await findIdenticalGame(
       backupGame,
-      romsByGameId.get(id) ?? [],
+      roms,
       candidates,
       (gameId, relativePath, rom) =>
         compareFile(path.join(romsDirectoryPath, gameId, relativePath), rom, hasher),
     );
-    const targetGameId = identical?.id ?? chooseFreeId(backupGame, usedIds, reservedIds.size);
+    const returned = findReturnedGame(backupGame, roms, games);
+    const targetGameId =
+      (identical ?? returned)?.id ?? chooseFreeId(backupGame, usedIds, reservedIds.size);
     usedIds.add(targetGameId);
     reservedIds.add(targetGameId);
     resolutions.push({
-      backupGame,
+      backupGame: returned ? { ...backupGame, title: returned.title } : backupGame,
       differentHashConflict: !identical && titleKeys.has(createTitleKey(platformId, title)),
       existingIdenticalGameId: identical?.id ?? null,
       targetGameId,
@@ -107,6 +110,15 @@ async function findIdenticalGame(
     if (isKnown && !comparisons.has("different")) return candidate;
   }
   return undefined;
+}
+
+/** What a deleted game has saved is for that game, which the library may have again. */
+function findReturnedGame(
+  { id, isDeleted }: BackupGameRecord,
+  roms: readonly BackupFileRecord[],
+  games: readonly LibraryGame[],
+): LibraryGame | undefined {
+  return isDeleted && roms.length === 0 ? games.find((game) => game.id === id) : undefined;
 }
 
 async function compareFile(
