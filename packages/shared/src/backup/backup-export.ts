@@ -23,5 +23,7 @@ export interface BackupExportRequest {
 export interface BackupExportResult {
   cloudBackup: CloudBackupRemoteEntry | null;
   filePath: string | null;
+  /** Names what couldn't be read. */
+  leftOutNotice: string | null;
   summary: BackupExportSummary | null;
 }

@@ -17,6 +17,7 @@ import {
   type BackupManifest,
   desktopBackupFormatId,
 } from "./backup-manifest.ts";
+import { ZipWriter } from "./zip-writer.ts";
 
 const codec = new DesktopBackupArchiveCodec();
 const emptyManifest: Omit<BackupManifest, "files"> = {
@@ -89,6 +90,31 @@ it("writes archives that any program reads, and gives back every file with its d
 it.each([2040, 2120])("takes files that were saved while the clock said %i", async (year) => {
   await writeTestArchive(new Date(Date.UTC(year, 5)));
   await codec.readAndValidateArchive(archivePath);
+});
+
+it.runIf(process.platform === "linux")("fails on a full disk", async () => {
+  archivePath = "/dev/full";
+  await expect(writeTestArchive()).rejects.toThrow("ENOSPC");
+});
+
+it("goes on after an entry that failed half-way", async () => {
+  const zip = await ZipWriter.create(archivePath, () => {});
+  const add = (name: string, chunks: AsyncIterable<Buffer> | Iterable<Buffer>) =>
+    zip.addChunks(name, { modifiedAt: time, size: 4 }, chunks);
+  await add("first", [Buffer.from("1111")]);
+  const breakingFile = async function* () {
+    yield randomBytes(500_000);
+    throw new Error("EIO");
+  };
+  await expect(add("broken", breakingFile())).rejects.toThrow("EIO");
+  await zip.keepFirst(1);
+  await add("last", [Buffer.from("2222")]);
+  await zip.finish();
+  await zip.close();
+  const limit = { bytes: 100_000, stopThere: false };
+  const listing = await captureSevenZipOutput(["t", "-bb1", archivePath], limit);
+  expect(listing.succeeded).toBe(true);
+  expect((await stat(archivePath)).size).toBeLessThan(1_000);
 });
 
 it("refuses an archive with a wrong byte, or gives back what was saved", async () => {

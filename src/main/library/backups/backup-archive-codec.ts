@@ -3,7 +3,12 @@ import { pipeline } from "node:stream/promises";
 import { promisify } from "node:util";
 import { deflateRaw } from "node:zlib";
 import { letOthersRun } from "@retrovane/node-kit/slices";
-import { packFile, quickByteLength, transferBytes } from "../file-threads/file-threads.ts";
+import {
+  isReadable,
+  packFile,
+  quickByteLength,
+  transferBytes,
+} from "../file-threads/file-threads.ts";
 import type { PackedContent } from "../file-threads/thread-work.ts";
 import { findManagedFile, isSameVersion } from "../find-file.ts";
 import { mapSideBySide } from "../scan/map-side-by-side.ts";
@@ -13,6 +18,7 @@ import {
   type BackupFileRecord,
   type BackupManifest,
   desktopBackupManifestPath,
+  withoutRoms,
 } from "./backup-manifest.ts";
 import type { DesktopBackupProgressService } from "./backup-progress-service.ts";
 import { ByteProgress, formatArchiveBytes } from "./byte-progress.ts";
@@ -46,7 +52,10 @@ export interface BackupValidationProgressRequest {
 
 /** The only one that writes and reads backup archives. */
 export class DesktopBackupArchiveCodec {
-  /** Each file is read once: the manifest, which comes last, says what was written. */
+  /**
+   * Each file is read once: the manifest, which comes last, says what was written. What can't be
+   * read is left out, and with one of a game's ROM files, which follow each other, all of them.
+   */
   async writeArchive({
     archiveFilePath,
     estimatedSourceSizeBytes,
@@ -73,8 +82,11 @@ export class DesktopBackupArchiveCodec {
       progress.add(byteLength, (count) => `Writing backup archive (${formatArchiveBytes(count)})`),
     );
     const packed: Promise<PackedContent | undefined>[] = [];
+    const files: BackupFileRecord[] = [];
+    const incompleteGameIds = new Set<string>();
+    const isOfIncompleteGame = ({ gameId = "", role }: Partial<BackupFileRecord>) =>
+      role === "rom" && incompleteGameIds.has(gameId);
     try {
-      const files: BackupFileRecord[] = [];
       for (const [index, source] of fileSources.entries()) {
         await letOthersRun();
         for (const next of fileSources.slice(index + packed.length, index + packedAhead)) {
@@ -83,9 +95,19 @@ export class DesktopBackupArchiveCodec {
           content.catch(() => {});
           packed.push(content);
         }
-        files.push(await writeSource(zip, archiveFilePath, source, await packed.shift()));
+        const content = packed.shift();
+        const { filePath, record } = source;
+        if (isOfIncompleteGame(record)) continue;
+        try {
+          files.push(await writeSource(zip, archiveFilePath, source, await content));
+        } catch (error) {
+          if (!filePath || (await isReadable(filePath))) throw error;
+          if (record.role === "rom") incompleteGameIds.add(record.gameId ?? "");
+          while (isOfIncompleteGame(files.at(-1) ?? {})) files.pop();
+          await zip.keepFirst(files.length);
+        }
       }
-      const completed = { ...manifest, files };
+      const completed = { ...withoutRoms(manifest, incompleteGameIds), files };
       await writeManifest(zip, completed);
       await zip.finish();
       progress.report("Backup archive written");
@@ -169,8 +191,17 @@ export async function sumSourceSizes(sources: readonly BackupFileSource[]): Prom
   return sum;
 }
 
-function measureSource({ bytes, filePath }: BackupFileSource): number {
-  return bytes?.length ?? (filePath ? findManagedFile(filePath)?.size : undefined) ?? 0;
+/** 0 for a file that can't be looked at. */
+export function measureSource({
+  bytes,
+  filePath,
+}: Pick<BackupFileSource, "bytes" | "filePath">): number {
+  if (bytes || !filePath) return bytes?.length ?? 0;
+  try {
+    return findManagedFile(filePath)?.size ?? 0;
+  } catch {
+    return 0;
+  }
 }
 
 export function sumSizes(files: readonly { sizeBytes: number }[]): number {

@@ -12,12 +12,15 @@ import type {
 } from "@retrovane/shared/backup";
 import { dialog } from "electron";
 import { findFile } from "../find-file.ts";
-import { DesktopBackupArchiveCodec } from "./backup-archive-codec.ts";
+import { tellSome } from "../tell-some.ts";
+import { type BackupFileSource, DesktopBackupArchiveCodec } from "./backup-archive-codec.ts";
+import type { BackupManifest } from "./backup-manifest.ts";
 import type { DesktopBackupCollaborators } from "./create-backups.ts";
 import {
   DesktopBackupExportPlanBuilder,
   type NormalizedExportRequest,
 } from "./export-plan-builder.ts";
+import { createExportSummary } from "./export-summary.ts";
 import { DesktopBackupExportSummaryReader } from "./export-summary-reader.ts";
 import { StillCopies } from "./still-copies.ts";
 
@@ -54,7 +57,9 @@ export class DesktopBackupExportService {
       defaultPath: createBackupFileName(),
       filters: [backupFileFilter],
     });
-    if (canceled || !filePath) return { cloudBackup: null, filePath: null, summary: null };
+    if (canceled || !filePath) {
+      return { cloudBackup: null, filePath: null, leftOutNotice: null, summary: null };
+    }
     return this.exportBackupToFile(request, await ensureBackupExtension(filePath));
   }
 
@@ -73,13 +78,12 @@ export class DesktopBackupExportService {
     try {
       await removeUnfinishedBackups(directoryPath);
       const plan = await this.planBuilder.createExportPlan(normalizeExportRequest(request), copies);
-      const { fileSources, manifest, summary } = plan;
-      const totalCount = summary.totalSizeBytes;
-      await this.codec.writeArchive({
+      const { fileSources, totalSizeBytes: totalCount } = plan;
+      const manifest = await this.codec.writeArchive({
         archiveFilePath: unfinishedPath,
         estimatedSourceSizeBytes: totalCount,
         fileSources,
-        manifest,
+        manifest: plan.manifest,
         progressService,
       });
       await this.codec.readAndValidateArchive(unfinishedPath, {
@@ -97,7 +101,12 @@ export class DesktopBackupExportService {
         phase: "complete",
         totalCount,
       });
-      return { cloudBackup: null, filePath: archiveFilePath, summary };
+      return {
+        cloudBackup: null,
+        filePath: archiveFilePath,
+        leftOutNotice: describeLeftOut(fileSources, manifest),
+        summary: createExportSummary(manifest),
+      };
     } catch (error) {
       const failure = explainFailure(error as Error, "The backup can't be saved");
       progressService.update({ detail: failure.message, operation: "export", phase: "error" });
@@ -125,6 +134,27 @@ export function normalizeExportRequest({
 
 export function createDefaultCategories(): BackupCategories {
   return { roms: true, saveStates: true, screenshots: true, settings: true };
+}
+
+/** Games by their titles, other files with their names. */
+function describeLeftOut(
+  fileSources: readonly BackupFileSource[],
+  { files, games }: BackupManifest,
+): string | null {
+  if (files.length === fileSources.length) return null;
+  const writtenPaths = new Set(files.map((file) => file.path));
+  const titleById = new Map(games.map(({ id, title }) => [id, title]));
+  const names = fileSources
+    .filter(({ record }) => !writtenPaths.has(record.path))
+    .map(({ record: { gameId = "", path: archivePath, role } }) => {
+      const title = titleById.get(gameId) ?? "";
+      const name = path.posix.basename(archivePath);
+      return role === "rom" || name === gameId ? title : `${title} (${name})`;
+    });
+  return tellSome(
+    [...new Set(names)],
+    (some) => `Left out, since they can't be read: ${some.join(", ")}.`,
+  );
 }
 
 /** The name that a new backup is given, without its folder. */

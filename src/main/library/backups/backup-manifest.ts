@@ -8,6 +8,7 @@ import { isRecord } from "../../settings/members.ts";
 import type { LibraryGameDiscSetEntry } from "../disc-sets/disc-set-record.ts";
 import { normalizeBackupArchivePath } from "./archive-paths.ts";
 import { parseInParts } from "./json-parts.ts";
+import { countSystems } from "./system-records.ts";
 
 export const desktopBackupFormatId = "retrovane-desktop-backup";
 /** Written by earlier versions, for libraries alone. */
@@ -94,6 +95,18 @@ export interface BackupManifest {
   settings: BackupSettingsRecord | null;
   systems: BackupSystemRecord[];
   files: BackupFileRecord[];
+}
+
+/** For games whose ROMs were left out. */
+export function withoutRoms<Manifest extends Pick<BackupManifest, "games" | "systems">>(
+  manifest: Manifest,
+  gameIds: ReadonlySet<string>,
+): Manifest {
+  if (gameIds.size === 0) return manifest;
+  const games = manifest.games.map((game) =>
+    gameIds.has(game.id) ? { ...game, romFilePaths: [], romSizeBytes: 0 } : game,
+  );
+  return { ...manifest, games, systems: countSystems(games) };
 }
 
 export async function parseManifest(bytes: Buffer | undefined): Promise<BackupManifest> {

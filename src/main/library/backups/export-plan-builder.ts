@@ -1,13 +1,8 @@
 import { letOthersRun } from "@retrovane/node-kit/slices";
-import type {
-  BackupCategories,
-  BackupExportSummary,
-  BackupRomScope,
-} from "@retrovane/shared/backup";
+import type { BackupCategories, BackupRomScope } from "@retrovane/shared/backup";
 import type { LibraryGame } from "@retrovane/shared/library";
-import { findManagedFile } from "../find-file.ts";
 import { mapSideBySide } from "../scan/map-side-by-side.ts";
-import { type BackupFileSource, sumSourceSizes } from "./backup-archive-codec.ts";
+import { type BackupFileSource, measureSource, sumSourceSizes } from "./backup-archive-codec.ts";
 import {
   type BackupDiscSetRecord,
   type BackupGameRecord,
@@ -18,11 +13,7 @@ import { ByteProgress } from "./byte-progress.ts";
 import type { DesktopBackupCollaborators } from "./create-backups.ts";
 import { findDeletedGames, type GameToBackUp } from "./deleted-games.ts";
 import { DesktopBackupExportSourceCollector } from "./export-source-collector.ts";
-import {
-  countSaveStateLibraryEntries,
-  countStateFiles,
-  sumFolderFileSizes,
-} from "./library-folder-files.ts";
+import { sumFolderFileSizes } from "./library-folder-files.ts";
 import { DesktopBackupSettingsSourceCollector } from "./settings-source.ts";
 import type { StillCopies } from "./still-copies.ts";
 import { countSystems } from "./system-records.ts";
@@ -39,7 +30,7 @@ export interface NormalizedExportRequest {
 export interface BackupExportPlan {
   fileSources: BackupFileSource[];
   manifest: Omit<BackupManifest, "files">;
-  summary: BackupExportSummary;
+  totalSizeBytes: number;
 }
 
 type ContentHashes = Pick<BackupGameRecord, "contentHashSha1" | "contentHashSha256">;
@@ -84,7 +75,6 @@ export class DesktopBackupExportPlanBuilder {
     const settings = categories.settings
       ? await this.settingsCollector.collectSettingsSource(fileSources)
       : null;
-    const counts = { saveStateCount: 0, saveStateLibraryEntryCount: 0, screenshotCount: 0 };
     const allGames: GameToBackUp[] = [...games, ...deletedGames];
     const collected = await mapSideBySide(allGames, gamesCollectedAtOnce, async (game) => {
       const sources: BackupFileSource[] = [];
@@ -98,16 +88,11 @@ export class DesktopBackupExportPlanBuilder {
         };
         await this.collector.collectMetadataCompanionSources(game, records, sources, copies);
       }
-      if (categories.screenshots) {
-        const screenshots = this.collector.collectScreenshotSources(game, sources);
-        counts.screenshotCount += screenshots.length;
-      }
+      if (categories.screenshots) this.collector.collectScreenshotSources(game, sources);
       if (categories.saveStates) {
-        const slots = await this.collector.collectSaveStateSources(game, sources, copies);
-        const kept = await this.collector.collectSaveStateLibrarySources(game, sources, copies);
+        await this.collector.collectSaveStateSources(game, sources, copies);
+        await this.collector.collectSaveStateLibrarySources(game, sources, copies);
         await this.collector.collectGameSaveSources(game, sources, copies);
-        counts.saveStateCount += countStateFiles(slots);
-        counts.saveStateLibraryEntryCount += countSaveStateLibraryEntries(kept);
       }
       return { game, romSizeBytes, sources };
     });
@@ -131,7 +116,6 @@ export class DesktopBackupExportPlanBuilder {
         fileSources.push(source);
       }
     }
-    const systems = countSystems(gameRecords);
     return {
       fileSources,
       manifest: {
@@ -148,16 +132,9 @@ export class DesktopBackupExportPlanBuilder {
         },
         selectedCategories: categories,
         settings,
-        systems,
+        systems: countSystems(gameRecords),
       },
-      summary: {
-        gameCount: games.length,
-        romSizeBytes: gameRecords.reduce((sum, game) => sum + game.romSizeBytes, 0),
-        ...counts,
-        settingsIncluded: settings !== null,
-        systems,
-        totalSizeBytes: await sumSourceSizes(fileSources),
-      },
+      totalSizeBytes: await sumSourceSizes(fileSources),
     };
   }
 
@@ -170,8 +147,8 @@ export class DesktopBackupExportPlanBuilder {
     const files: { filePath: string; id: string; size: number }[] = [];
     for (const { id, source } of games) {
       await letOthersRun();
-      const file = source.kind === "file" && findManagedFile(source.filePath);
-      if (file) files.push({ filePath: source.filePath, id, size: file.size });
+      if (source.kind !== "file") continue;
+      files.push({ filePath: source.filePath, id, size: measureSource(source) });
     }
     const totalCount = files.reduce((sum, { size }) => sum + size, 0);
     progressService.update({ totalCount });

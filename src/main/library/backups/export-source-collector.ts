@@ -79,7 +79,11 @@ export class DesktopBackupExportSourceCollector {
       resolveManagedArtworkFileName(game.coverAssetUrl);
     if (!fileName) return;
     const filePath = path.join(this.pathResolver.getPaths().artworkDirectoryPath, fileName);
-    if (!(await findFile(filePath))) return;
+    const isMissing = await findFile(filePath).then(
+      (file) => !file,
+      () => false,
+    );
+    if (isMissing) return;
     const archivePath = toBackupArchivePath("artwork", fileName);
     sources.push({ filePath, record: { gameId: game.id, path: archivePath, role: "artwork" } });
   }

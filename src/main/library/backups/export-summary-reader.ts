@@ -7,6 +7,7 @@ import { findGameFolders } from "./game-folders.ts";
 import {
   countSaveStateLibraryEntries,
   countStateFiles,
+  type FolderFile,
   listFolderFiles,
   sumFolderFileSizes,
 } from "./library-folder-files.ts";
@@ -43,11 +44,15 @@ export class DesktopBackupExportSummaryReader {
       counted.push({ ...game, platformId: game.systemId, romSizeBytes });
       summary.romSizeBytes += romSizeBytes;
       summary.screenshotCount += screenshots.length;
-      summary.saveStateCount += countStateFiles(saveStates);
-      summary.saveStateLibraryEntryCount += countSaveStateLibraryEntries(libraryFiles);
+      summary.saveStateCount += countStateFiles(listPaths(saveStates));
+      summary.saveStateLibraryEntryCount += countSaveStateLibraryEntries(listPaths(libraryFiles));
       summary.totalSizeBytes +=
         romSizeBytes + sumFolderFileSizes([...screenshots, ...saveStates, ...libraryFiles]);
     }
     return { ...summary, systems: countSystems(counted) };
   }
+}
+
+function listPaths(files: readonly FolderFile[]): string[] {
+  return files.map(({ filePath }) => filePath);
 }

@@ -1,5 +1,5 @@
 import path from "node:path";
-import { readGameFolder } from "../managed/managed-game-folder.ts";
+import { type FolderFiles, readGameFolder } from "../managed/managed-game-folder.ts";
 
 export interface FolderFile {
   filePath: string;
@@ -9,10 +9,17 @@ export interface FolderFile {
   size: number;
 }
 
-/** Every file below one folder of the managed library, without those that are still being written. */
+/**
+ * Every file below one folder of the managed library, without those that are still being written.
+ * What can't be looked at is among them, so that whoever reads it finds out.
+ */
+export function readLibraryFolder(directoryPath: string): FolderFiles {
+  return readGameFolder(directoryPath, { ctimeMs: 0, mtimeMs: 0, size: 0 });
+}
+
 export function listFolderFiles(directoryPath: string): FolderFile[] {
   return sortFiles(
-    [...readGameFolder(directoryPath)].map(([relativePath, { mtimeMs, size }]) => ({
+    [...readLibraryFolder(directoryPath)].map(([relativePath, { mtimeMs, size }]) => ({
       filePath: path.join(directoryPath, relativePath),
       modifiedMs: mtimeMs,
       relativePath,
@@ -29,12 +36,11 @@ export function sumFolderFileSizes(files: readonly FolderFile[]): number {
   return files.reduce((sum, { size }) => sum + size, 0);
 }
 
-export function countStateFiles(files: readonly FolderFile[]): number {
-  return files.filter(({ relativePath }) => path.extname(relativePath).toLowerCase() === ".ss")
-    .length;
+export function countStateFiles(filePaths: readonly string[]): number {
+  return filePaths.filter((filePath) => path.extname(filePath).toLowerCase() === ".ss").length;
 }
 
-export function countSaveStateLibraryEntries(files: readonly FolderFile[]): number {
-  const states = files.filter(({ relativePath }) => path.basename(relativePath) === "state.ss");
-  return new Set(states.map(({ relativePath }) => path.dirname(relativePath))).size;
+export function countSaveStateLibraryEntries(filePaths: readonly string[]): number {
+  const states = filePaths.filter((filePath) => path.basename(filePath) === "state.ss");
+  return new Set(states.map((filePath) => path.dirname(filePath))).size;
 }

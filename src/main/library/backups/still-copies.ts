@@ -3,10 +3,10 @@ import path from "node:path";
 import { setTimeout } from "node:timers/promises";
 import { requireRoom } from "@retrovane/node-kit/free-space";
 import { createTemporaryPath } from "@retrovane/node-kit/temporary-names";
-import { duplicateFile, removeFolder } from "../file-threads/file-threads.ts";
+import { duplicateFile, isReadable, removeFolder } from "../file-threads/file-threads.ts";
 import { isSameVersion } from "../find-file.ts";
-import { type FolderFiles, readGameFolder } from "../managed/managed-game-folder.ts";
-import { type FolderFile, sortFiles } from "./library-folder-files.ts";
+import type { FolderFiles } from "../managed/managed-game-folder.ts";
+import { type FolderFile, readLibraryFolder, sortFiles } from "./library-folder-files.ts";
 
 const mostAttempts = 20;
 const pauseMs = 100;
@@ -22,12 +22,13 @@ export class StillCopies {
     this.rootPath = createTemporaryPath(path.join(romsDirectoryPath, "export"));
   }
 
+  /** A file that can't be read has no copy in its place. */
   async copyFolder(directoryPath: string): Promise<FolderFile[]> {
     for (let attempt = 1; attempt <= mostAttempts; attempt++) {
-      const files = readGameFolder(directoryPath);
+      const files = readLibraryFolder(directoryPath);
       const copies: FolderFile[] = [];
       const isCopied = await this.copyAll(files, directoryPath, copies);
-      if (isCopied && areSame(files, readGameFolder(directoryPath))) return sortFiles(copies);
+      if (isCopied && areSame(files, readLibraryFolder(directoryPath))) return sortFiles(copies);
       for (const { filePath } of copies) await rm(filePath, { force: true });
       await setTimeout(pauseMs);
     }
@@ -46,14 +47,16 @@ export class StillCopies {
   ): Promise<boolean> {
     for (const [relativePath, version] of files) {
       const { mtimeMs, size } = version;
+      const sourcePath = path.join(directoryPath, relativePath);
       const filePath = path.join(this.rootPath, String(this.copyCount++));
       copies.push({ filePath, modifiedMs: mtimeMs, relativePath, size });
       await requireRoom(this.romsDirectoryPath, size);
       try {
-        await duplicateFile(path.join(directoryPath, relativePath), filePath, version);
+        await duplicateFile(sourcePath, filePath, version);
       } catch (error) {
         if ((error as NodeJS.ErrnoException).code === "ENOENT") return false;
-        throw error;
+        if (await isReadable(sourcePath)) throw error;
+        await rm(filePath, { force: true });
       }
     }
     return true;

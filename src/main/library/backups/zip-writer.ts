@@ -101,6 +101,14 @@ export class ZipWriter {
     await this.append(createLocalHeader(entry), data);
   }
 
+  /** Whatever comes next takes the place of the later entries, and of one that failed half-way. */
+  async keepFirst(entryCount: number): Promise<void> {
+    await this.writeRest();
+    this.entries.length = entryCount;
+    const last = this.entries.at(-1);
+    this.position = last ? findEnd(last) : 0;
+  }
+
   /** Everything is on the disk afterwards. */
   async finish(): Promise<void> {
     const start = this.position;
@@ -110,6 +118,7 @@ export class ZipWriter {
     }
     await this.append(createEnd(this.entries.length, start, this.position));
     await this.writeRest();
+    await this.file.truncate(this.position);
     await this.file.sync();
   }
 
@@ -194,6 +203,10 @@ async function* deflateChunks(chunks: AsyncIterable<Buffer>): AsyncGenerator<Buf
   }
   for (const chunk of pending) yield await chunk;
   yield endOfDeflatedData;
+}
+
+function findEnd(entry: WrittenEntry): number {
+  return entry.position + createLocalHeader(entry).length + entry.compressedSize;
 }
 
 function createLocalHeader(entry: WrittenEntry): Buffer {

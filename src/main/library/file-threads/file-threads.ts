@@ -1,5 +1,5 @@
 import { fromDiskPath, toDiskPath } from "@retrovane/node-kit/disk-names";
-import type { FileVersion } from "../find-file.ts";
+import { type FileVersion, findFile } from "../find-file.ts";
 import { isPathWithin, resolveLinks } from "../path-relations.ts";
 import { FileThreadPool } from "./file-thread-pool.ts";
 import type {
@@ -30,6 +30,17 @@ export async function hashFile(
 ): Promise<string> {
   const task: Task = { kind: "read", path: toDiskPath(filePath), byteLength, algorithm };
   return (await readContent(task, byteLength)).hash;
+}
+
+/** Reads all of it: a disk may fail in the middle of a file. */
+export async function isReadable(filePath: string): Promise<boolean> {
+  try {
+    const file = await findFile(filePath);
+    if (file) await hashFile(filePath, file.size);
+    return file !== undefined;
+  } catch {
+    return false;
+  }
 }
 
 /** Makes the copy's folder, too. Fails when the file is still being written. */

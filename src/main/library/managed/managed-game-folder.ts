@@ -12,21 +12,34 @@ import { isGameNote } from "./game-notes.ts";
 /** What each regular file of a game's folder is, by its path seen from there. */
 export type FolderFiles = ReadonlyMap<string, FileVersion>;
 
-/** For one folder of our own, which takes no time worth waiting for. */
-export function readGameFolder(directoryPath: string): FolderFiles {
+/**
+ * For one folder of our own, which takes no time worth waiting for. Fails for a file or folder that
+ * can't be looked at, unless `unknown` may stand for it.
+ */
+export function readGameFolder(directoryPath: string, unknown?: FileVersion): FolderFiles {
   const files = new Map<string, FileVersion>();
+  const look = (relativePath: string, find: () => void) => {
+    try {
+      find();
+    } catch (error) {
+      if (!unknown) throw error;
+      files.set(relativePath, unknown);
+    }
+  };
   const visit = (relativeFolder: string) => {
     const folderPath = path.join(directoryPath, relativeFolder);
     if (!existsSync(folderPath)) return;
     for (const entry of readdirSync(folderPath, { withFileTypes: true })) {
       const relativePath = path.join(relativeFolder, entry.name);
       if (isTemporaryName(entry.name)) continue;
-      if (entry.isDirectory()) visit(relativePath);
-      const version = entry.isFile() && findManagedFile(path.join(directoryPath, relativePath));
-      if (version) files.set(relativePath, version);
+      look(relativePath, () => {
+        if (entry.isDirectory()) visit(relativePath);
+        const version = entry.isFile() && findManagedFile(path.join(directoryPath, relativePath));
+        if (version) files.set(relativePath, version);
+      });
     }
   };
-  visit("");
+  look("", () => visit(""));
   return files;
 }
 

@@ -1,8 +1,7 @@
 import path from "node:path";
 import { findSystemReason } from "@retrovane/node-kit/system-reason";
 import type { FindingsByFilePath } from "../scan/source-findings.ts";
-
-const maximumNamedProblems = 5;
+import { tellSome } from "../tell-some.ts";
 
 /** Does nothing when all games of an import could be had. */
 export function throwProblems(findings: FindingsByFilePath): void {
@@ -12,9 +11,7 @@ export function throwProblems(findings: FindingsByFilePath): void {
     ),
   );
   if (messages.size === 0) return;
-  const unnamed = messages.size - maximumNamedProblems;
-  const named = [...messages].slice(0, maximumNamedProblems);
-  throw new Error([...named, ...(unnamed > 0 ? [`And ${unnamed} more.`] : [])].join(" "));
+  throw new Error(tellSome([...messages], (some) => some.join(" ")));
 }
 
 function describeProblem(filePath: string, problem: Error): string {

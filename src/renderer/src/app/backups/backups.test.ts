@@ -81,7 +81,8 @@ beforeEach(async () => {
 
 test("a finished export stays one when the page can't be read anew", async () => {
   const filePath = "/backups/mine.rvbackup";
-  requests.exportDesktopBackup.mockResolvedValueOnce({ filePath, summary });
+  const leftOutNotice = "Left out, since they can't be read: Sea.";
+  requests.exportDesktopBackup.mockResolvedValueOnce({ filePath, leftOutNotice, summary });
   requests.getDesktopBackupExportSummary.mockRejectedValueOnce(new Error("busy"));
   backups.choose({ romScopeMode: "selectedSystems" });
   backups.selectSystem("nes", false);
@@ -98,7 +99,7 @@ test("a finished export stays one when the page can't be read anew", async () =>
   expect(backups.store.getState()).toMatchObject({
     busy: false,
     lastExportFilePath: filePath,
-    message: "Backup completed. Exported 12 games (1.5 GB).",
+    message: `Backup completed. Exported 12 games (1.5 GB). ${leftOutNotice}`,
   });
   expect(showError.mock.calls).toEqual([["Backup details could not be loaded."]]);
 });

@@ -172,25 +172,27 @@ export class Backups {
       this.store.setState({ lastExportFilePath: null });
       const { categories, exportDestination, romScopeMode, selectedPlatformIds } =
         this.store.getState();
-      const { cloudBackup, filePath, summary } = await this.#dependencies.exportDesktopBackup({
-        categories,
-        destination:
-          exportDestination === "dropbox"
-            ? { kind: "cloud", providerId: "dropbox" }
-            : { kind: "local" },
-        romScope:
-          romScopeMode === "allSystems"
-            ? { kind: "allSystems" }
-            : { kind: "selectedSystems", platformIds: selectedPlatformIds as PlatformId[] },
-      });
+      const { cloudBackup, filePath, leftOutNotice, summary } =
+        await this.#dependencies.exportDesktopBackup({
+          categories,
+          destination:
+            exportDestination === "dropbox"
+              ? { kind: "cloud", providerId: "dropbox" }
+              : { kind: "local" },
+          romScope:
+            romScopeMode === "allSystems"
+              ? { kind: "allSystems" }
+              : { kind: "selectedSystems", platformIds: selectedPlatformIds as PlatformId[] },
+        });
       const size = formatByteCount(summary?.totalSizeBytes ?? 0);
+      const message = filePath
+        ? `Backup completed. Exported ${summary?.gameCount ?? 0} games (${size}).`
+        : cloudBackup
+          ? `Backup completed. Uploaded ${cloudBackup.name} to Dropbox.`
+          : "Backup export canceled.";
       this.store.setState({
         lastExportFilePath: filePath,
-        message: filePath
-          ? `Backup completed. Exported ${summary?.gameCount ?? 0} games (${size}).`
-          : cloudBackup
-            ? `Backup completed. Uploaded ${cloudBackup.name} to Dropbox.`
-            : "Backup export canceled.",
+        message: leftOutNotice ? `${message} ${leftOutNotice}` : message,
       });
       if (cloudBackup) {
         const { getDesktopCloudBackupSnapshot } = this.#dependencies;
