@@ -6,7 +6,10 @@ import {
 } from "@retrovane/shared/input";
 import type { LibraryGameLaunchPreferencesUpdatePayload } from "@retrovane/shared/library";
 import { defaultDesktopNetplayStateSnapshot } from "@retrovane/shared/netplay";
-import { defaultDesktopAudioVideoSettingsSnapshot } from "@retrovane/shared/settings";
+import {
+  defaultDesktopAppSettingsSnapshot,
+  defaultDesktopAudioVideoSettingsSnapshot,
+} from "@retrovane/shared/settings";
 import { act, cleanup, fireEvent, screen, within } from "@testing-library/react";
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { idleRunner, playingRunner, renderApp } from "../root/testing/render-app.tsx";
@@ -16,6 +19,7 @@ const slots = [
   { exists: false, slotId: "slot-2" },
 ] as SaveStateSlot[];
 const defaults = defaultDesktopAudioVideoSettingsSnapshot;
+const { gameplay } = defaultDesktopAppSettingsSnapshot;
 const game = { ...playingRunner.activeSession, coreId: "mgba", gameId: "game" };
 const playingRoom = { ...defaultDesktopNetplayStateSnapshot, phase: "playing" };
 let runState: "paused" | "running";
@@ -24,6 +28,11 @@ const showRunState = () =>
 const backEnd = {
   closeRom: vi.fn(async () => {}),
   deleteSaveState: vi.fn(async () => slots),
+  // On a busy machine a game would last until its first autosave.
+  getAppSettings: async () => ({
+    ...defaultDesktopAppSettingsSnapshot,
+    gameplay: { ...gameplay, autosaveEnabled: false },
+  }),
   getLibrarySnapshot: async () => ({ libraryGames: [], watchFolders: [] }),
   listCheatSets: vi.fn(async (): Promise<CheatSet[]> => []),
   listSaveStates: async () => slots,
