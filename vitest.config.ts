@@ -1,5 +1,11 @@
 import path from "node:path";
-import { defineConfig } from "vitest/config";
+import { configDefaults, defineConfig } from "vitest/config";
+
+/** Windows and games keep real time, so these run one after another on an otherwise quiet machine. */
+const programTests = [
+  "packages/chromium-shell/src/main/{app,browser-window,ipc,power-save-blocker,protocol}.test.ts",
+  "native/runner/src/{runner,netplay/netplay}.test.ts",
+];
 
 export default defineConfig({
   // Unit tests of the back end run on the Chromium shell's modules, without a browser.
@@ -21,12 +27,11 @@ export default defineConfig({
           environment: "node",
           include: [
             "src/main/**/*.test.ts",
-            "packages/local-services/**/*.test.ts",
-            "packages/shared/**/*.test.ts",
-            "packages/{file-relay,netplay,voice}-sdk/**/*.test.ts",
-            "packages/node-kit/**/*.test.ts",
+            "packages/**/*.test.ts",
+            "native/**/*.test.ts",
             "scripts/**/*.test.ts",
           ],
+          exclude: [...configDefaults.exclude, ...programTests],
         },
       },
       {
@@ -38,13 +43,12 @@ export default defineConfig({
           include: ["src/renderer/**/*.test.{ts,tsx}", "src/bridge/**/*.test.ts"],
         },
       },
-      // Real programs keep real time, so they run one file after another on an otherwise quiet machine.
       {
         extends: true,
         test: {
           name: "programs",
           environment: "node",
-          include: ["packages/chromium-shell/**/*.test.ts", "native/**/*.test.ts"],
+          include: programTests,
           fileParallelism: false,
           sequence: { groupOrder: 1 },
         },
