@@ -123,7 +123,7 @@ async function backUp(
   action: "export" | "import",
   profile: string,
 ): Promise<BackupCost> {
-  const program = forkLibraryProcess(
+  const program = await forkLibraryProcess(
     path.join(import.meta.dirname, "backup-cost.ts"),
     path.join(folder, profile),
     action,

@@ -117,7 +117,7 @@ async function measureSmallFiles(userDataPath: string): Promise<Measurement[]> {
     const [first] = await scan(userDataPath);
     if (first) firstScans.push(first.timeMs);
   }
-  const program = forkLibraryProcess(
+  const program = await forkLibraryProcess(
     path.join(import.meta.dirname, "library-changes.ts"),
     userDataPath,
   );
@@ -166,7 +166,7 @@ function createContent(kilobytes: number): Buffer {
 }
 
 async function scan(userDataPath: string): Promise<ScanCost[]> {
-  const program = forkLibraryProcess(
+  const program = await forkLibraryProcess(
     path.join(import.meta.dirname, "library-scan.ts"),
     userDataPath,
     String(scansPerRound),

@@ -22,7 +22,7 @@ const benchmark: Benchmark = {
     Object.assign(process.env, services.environment);
     try {
       await createGames(path.join(userDataPath, "watch-folder"));
-      const program = forkLibraryProcess(
+      const program = await forkLibraryProcess(
         path.join(import.meta.dirname, "metadata-lookup.ts"),
         userDataPath,
       );

@@ -13,7 +13,7 @@ export async function createFilledProfile(gameCount: number): Promise<string> {
   const application = await RunningApplication.start({ profileRoot });
   await drawCovers(application, coverFolder);
   await application.stop();
-  const program = forkLibraryProcess(
+  const program = await forkLibraryProcess(
     path.join(import.meta.dirname, "..", "library-process", "fill-library.ts"),
     path.join(application.profileFolder, "user-data"),
     String(gameCount),

@@ -3,7 +3,6 @@ import { randomBytes } from "node:crypto";
 import { once } from "node:events";
 import { readdir, rm } from "node:fs/promises";
 import path from "node:path";
-import { setTimeout as delay } from "node:timers/promises";
 import {
   createTestFolder,
   readFiles,
@@ -12,9 +11,9 @@ import {
 } from "@retrovane/node-kit/testing/test-files";
 import { beforeEach, expect, it } from "vitest";
 import { forkLibraryProcess } from "../../../../tests/library-process/fork-library.ts";
+import { interruptEvenly } from "../../../../tests/library-process/interrupt-evenly.ts";
 import { DesktopBackupArchiveCodec } from "./backup-archive-codec.ts";
 
-const momentCount = 10;
 const gameCount = 40;
 const programPath = path.resolve("tests/library-process/back-up.ts");
 
@@ -37,29 +36,25 @@ beforeEach(async () => {
   }
   await writeFiles(path.join(folder, "old", "managed-library"), library);
   await writeFiles(folder, { "backups/nothing": "" });
-  await run(await start("export", "old"));
+  await run("export", "old");
 });
 
 async function start(action: "export" | "import", profile: string): Promise<ChildProcess> {
-  const program = forkLibraryProcess(programPath, path.join(folder, profile), action, archivePath);
+  const profileFolder = path.join(folder, profile);
+  const program = await forkLibraryProcess(programPath, profileFolder, action, archivePath);
   await once(program, "message");
   return program;
 }
 
-async function run(program: ChildProcess): Promise<number> {
-  const startedAt = performance.now();
+async function work(program: ChildProcess): Promise<void> {
   program.send("go on");
   await once(program, "message");
-  program.kill();
-  return performance.now() - startedAt;
 }
 
-async function interrupt(program: ChildProcess, afterMs: number): Promise<void> {
-  const exited = once(program, "exit");
-  program.send("go on");
-  await delay(afterMs);
-  program.kill("SIGKILL");
-  await exited;
+async function run(action: "export" | "import", profile: string): Promise<void> {
+  const program = await start(action, profile);
+  await work(program);
+  program.kill();
 }
 
 /** What belongs to the user, without what the library keeps for itself. */
@@ -72,23 +67,28 @@ async function readLibrary(profile: string): Promise<Record<string, string>> {
 
 it('keeps the former backup through "kill -9" at ten moments of the next', async () => {
   const codec = new DesktopBackupArchiveCodec();
-  const durationMs = await run(await start("export", "old"));
-  for (let moment = 0; moment < momentCount; moment += 1) {
-    await interrupt(await start("export", "old"), (durationMs * moment) / momentCount);
-    await codec.readAndValidateArchive(archivePath);
-  }
-  await run(await start("export", "old"));
+  await interruptEvenly(10, 1, async () => ({
+    start: () => start("export", "old"),
+    work,
+    check: () => codec.readAndValidateArchive(archivePath),
+  }));
+  await run("export", "old");
   expect(await readdir(path.dirname(archivePath))).toEqual(["All.rvbackup", "nothing"]);
 }, 600_000);
 
 it('completes an import after "kill -9" at ten moments, and doubles nothing', async () => {
   const expected = await readLibrary("old");
-  const durationMs = await run(await start("import", "first"));
+  await run("import", "first");
   expect(await readLibrary("first")).toEqual(expected);
-  for (let moment = 0; moment < momentCount; moment += 1) {
-    await interrupt(await start("import", "new"), (durationMs * moment) / momentCount);
-    await run(await start("import", "new"));
-    expect(await readLibrary("new")).toEqual(expected);
-    await rm(path.join(folder, "new"), { recursive: true });
-  }
+  await interruptEvenly(10, 1, async () => ({
+    start: async () => {
+      await rm(path.join(folder, "new"), { force: true, recursive: true });
+      return start("import", "new");
+    },
+    work,
+    check: async () => {
+      await run("import", "new");
+      expect(await readLibrary("new")).toEqual(expected);
+    },
+  }));
 }, 600_000);

@@ -1,9 +1,8 @@
 import type { ChildProcess } from "node:child_process";
 import { randomBytes } from "node:crypto";
 import { once } from "node:events";
-import { readdir, rm } from "node:fs/promises";
+import { mkdtemp, readdir, rm } from "node:fs/promises";
 import path from "node:path";
-import { setTimeout as delay } from "node:timers/promises";
 import {
   createSevenZip,
   createTestFolder,
@@ -19,9 +18,8 @@ import {
 } from "@retrovane/shared/library";
 import { expect, it } from "vitest";
 import { forkLibraryProcess } from "../../../../tests/library-process/fork-library.ts";
+import { interruptEvenly } from "../../../../tests/library-process/interrupt-evenly.ts";
 
-const libraryCount = 10;
-const momentsPerLibrary = 5;
 const importProgramPath = path.resolve("tests/library-process/import-games.ts");
 
 const range = (count: number) => Array.from({ length: count }, (_, index) => index + 1);
@@ -50,7 +48,7 @@ const zipped = range(6).map((number) => [
 const set = [createDisc("Set (Disc 1)"), createDisc("Set (Disc 2)")];
 const all: Games = new Map([...watched, ...toGames([...zipped.flat(), ...set])]);
 
-it('survives "kill -9" at fifty random moments of an import', async () => {
+it('survives "kill -9" at fifty moments of an import', async () => {
   const folder = await createTestFolder();
   const archivePaths = await Promise.all([
     ...zipped.map((files, index) =>
@@ -59,41 +57,35 @@ it('survives "kill -9" at fifty random moments of an import', async () => {
     createSevenZip(path.join(folder, "Set.7z"), Object.assign({}, ...set)),
   ]);
 
-  const interruptImports = async (library: number) => {
-    const userDataPath = path.join(folder, `${library}`);
-    const watchedFiles = Object.assign({}, ...watched.values());
+  const watchedFiles = Object.assign({}, ...watched.values());
+  await interruptEvenly(50, 10, async () => {
+    const userDataPath = await mkdtemp(path.join(folder, "library-"));
     await writeOldFiles(path.join(userDataPath, "watch-folder"), watchedFiles);
     const start = async () => {
-      const program = forkLibraryProcess(importProgramPath, userDataPath, ...archivePaths);
+      const program = await forkLibraryProcess(importProgramPath, userDataPath, ...archivePaths);
       await once(program, "message");
       return program;
     };
-
-    let program = await start();
-    const startedAt = performance.now();
-    await goOn(program);
-    await goOn(program);
-    const durationMs = performance.now() - startedAt;
-    for (let moment = 0; moment < momentsPerLibrary; moment += 1) {
-      await goOn(program);
-      await rm(path.join(userDataPath, "managed-library"), { recursive: true });
-      const exited = once(program, "exit");
-      const interrupted = program;
-      goOn(interrupted).then(() => goOn(interrupted));
-      await delay(Math.random() * durationMs);
-      program.kill("SIGKILL");
-      await exited;
-
-      program = await start();
-      await expectWholeGames(await goOn(program), watched);
-      await expectWholeGames(await goOn(program), all);
-      const names = await readdir(userDataPath, { recursive: true });
-      expect(names.filter((name) => /tmp|cache/.test(name))).toEqual([]);
-    }
-    program.kill();
-  };
-  await Promise.all(range(libraryCount).map(interruptImports));
-}, 600_000);
+    return {
+      start: async () => {
+        await rm(path.join(userDataPath, "managed-library"), { force: true, recursive: true });
+        return start();
+      },
+      work: async (program) => {
+        await goOn(program);
+        await goOn(program);
+      },
+      check: async () => {
+        const program = await start();
+        await expectWholeGames(await goOn(program), watched);
+        await expectWholeGames(await goOn(program), all);
+        const names = await readdir(userDataPath, { recursive: true });
+        expect(names.filter((name) => /tmp|cache/.test(name))).toEqual([]);
+        program.kill();
+      },
+    };
+  });
+}, 1_800_000);
 
 /** Lets the program take its next step, and gives the library after it. */
 async function goOn(program: ChildProcess): Promise<LibraryGame[]> {
