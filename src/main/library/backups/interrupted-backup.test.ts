@@ -80,15 +80,20 @@ it('completes an import after "kill -9" at ten moments, and doubles nothing', as
   const expected = await readLibrary("old");
   await run("import", "first");
   expect(await readLibrary("first")).toEqual(expected);
-  await interruptEvenly(10, 1, async () => ({
-    start: async () => {
-      await rm(path.join(folder, "new"), { force: true, recursive: true });
-      return start("import", "new");
-    },
-    work,
-    check: async () => {
-      await run("import", "new");
-      expect(await readLibrary("new")).toEqual(expected);
-    },
-  }));
+  let profileCount = 0;
+  await interruptEvenly(10, 5, async () => {
+    profileCount += 1;
+    const profile = `new ${profileCount}`;
+    return {
+      start: async () => {
+        await rm(path.join(folder, profile), { force: true, recursive: true });
+        return start("import", profile);
+      },
+      work,
+      check: async () => {
+        await run("import", profile);
+        expect(await readLibrary(profile)).toEqual(expected);
+      },
+    };
+  });
 }, 600_000);
