@@ -391,17 +391,17 @@ test.each([
   }
 });
 
-test("a macro leaves no button out when the page stands still for a while", () => {
+test("a macro leaves out no press and no pause when the page stands still for a while", () => {
   const playback = new MacroPlayback();
-  const macro = { analogTargets: [], buttonIds: ["a", "b", "x"], delayMs: 140, holdMs: 34 };
+  const macro = { analogTargets: [], buttonIds: ["a", "a", "x"], delayMs: 140, holdMs: 34 };
   playback.start(macro as unknown as RuntimeMacro);
   const read = () =>
     readPressedButtonIds(playback.apply(createNeutralEmulatorInputState()).buttons);
-  const pressed = [0, 20, 290, 20, 30, 100, 90, 10, 200].map((ms) => {
+  const pressed = [0, 20, 300, 130, 20, 20, 20, 90, 110, 30, 30, 240].map((ms) => {
     vi.advanceTimersByTime(ms);
     return read().join();
   });
-  expect(pressed).toEqual(["a", "a", "b", "b", "", "", "x", "x", ""]);
+  expect(pressed).toEqual(["a", "a", "", "", "a", "a", "", "", "x", "x", "", ""]);
 });
 
 describe("pads with stored places", () => {

@@ -99,13 +99,14 @@ function appliesTo(
 /** Plays one macro at a time, on a schedule that begins with the first tick that reaches the game. */
 export class MacroPlayback {
   #macro: RuntimeMacro | undefined;
-  #startedAt: number | undefined;
-  #pressedCount = 0;
+  /** Each step's press is followed by its pause. */
+  #phase = -1;
+  #phaseEndsAt = Number.NEGATIVE_INFINITY;
 
   start(macro: RuntimeMacro): void {
     this.#macro = macro;
-    this.#startedAt = undefined;
-    this.#pressedCount = 0;
+    this.#phase = -1;
+    this.#phaseEndsAt = Number.NEGATIVE_INFINITY;
   }
 
   cancel(): void {
@@ -128,23 +129,16 @@ export class MacroPlayback {
   #readStep(): number | undefined {
     if (!this.#macro) return undefined;
     const { buttonIds, delayMs, holdMs } = this.#macro;
-    const stepMs = holdMs + delayMs;
     const now = performance.now();
-    this.#startedAt ??= now;
-    // A page that stood still for a while goes on where it was: no button is left out.
-    const isNextMissed = now - this.#startedAt > this.#pressedCount * stepMs + holdMs;
-    if (isNextMissed && this.#pressedCount < buttonIds.length) {
-      this.#startedAt = now - this.#pressedCount * stepMs;
+    if (now > this.#phaseEndsAt) {
+      this.#phase += 1;
+      const length = this.#phase % 2 === 0 ? holdMs : delayMs;
+      const endsAt = this.#phaseEndsAt + length;
+      // A page that stood still for a while goes on where it was: no press or pause is left out.
+      this.#phaseEndsAt = endsAt > now ? endsAt : now + length;
     }
-    const elapsedMs = now - this.#startedAt;
-    const step = Math.floor(elapsedMs / stepMs);
-    if (elapsedMs - step * stepMs > holdMs) return undefined;
-    if (step >= buttonIds.length) {
-      this.cancel();
-      return undefined;
-    }
-    this.#pressedCount = step + 1;
-    return step;
+    const isPressed = this.#phase % 2 === 0 && this.#phase < buttonIds.length * 2;
+    return isPressed ? this.#phase / 2 : undefined;
   }
 }
 
