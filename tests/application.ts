@@ -1,7 +1,6 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { once } from "node:events";
-import { mkdtemp, rm } from "node:fs/promises";
-import { createServer } from "node:net";
+import { mkdtemp, readFile, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import path from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
@@ -24,7 +23,7 @@ export async function createProfileRoot(): Promise<string> {
   return mkdtemp(path.join(tmpdir(), "retrovane-profiles-"));
 }
 
-interface ApplicationOptions {
+export interface ApplicationOptions {
   /** What must be there before the test begins: by default the library, without its welcome. */
   awaits?: string;
   /** A page that loads is slowed by the tool that attaches to it. */
@@ -50,14 +49,12 @@ export class RunningApplication {
   static async start(options: ApplicationOptions): Promise<RunningApplication> {
     const { attachAfterMs = 0, awaits, environment, profile = "test", profileRoot } = options;
     const { switches = [] } = options;
-    const port = await findFreePort();
+    const profileFolder = path.join(profileRoot, profile);
+    const addressFile = path.join(profileFolder, "session-data", "browser", "DevToolsActivePort");
+    await rm(addressFile, { force: true }); // of an earlier start
     const program = spawn(
       process.execPath,
-      [
-        path.join(root, "dist", "main", "index.cjs"),
-        `--remote-debugging-port=${port}`,
-        ...switches,
-      ],
+      [path.join(root, "dist", "main", "index.cjs"), "--remote-debugging-port=0", ...switches],
       {
         cwd: root,
         env: {
@@ -76,18 +73,17 @@ export class RunningApplication {
         output += chunk;
       });
     }
-    await delay(attachAfterMs);
-    const browser = await attach(port, program, () => output);
-    const page = await findPage(browser);
-    await page.waitForSelector(awaits ?? "#root main");
-    if (!awaits) await (await page.$("::-p-text(Skip for Now)"))?.click();
-    return new RunningApplication(
-      program,
-      browser,
-      page,
-      () => output,
-      path.join(profileRoot, profile),
-    );
+    try {
+      await delay(attachAfterMs);
+      const browser = await attach(addressFile, program, () => output);
+      const page = await findPage(browser);
+      await page.waitForSelector(awaits ?? "#root main");
+      if (!awaits) await (await page.$("::-p-text(Skip for Now)"))?.click();
+      return new RunningApplication(program, browser, page, () => output, profileFolder);
+    } catch (error) {
+      program.kill("SIGKILL");
+      throw error;
+    }
   }
 
   get isRunning(): boolean {
@@ -109,12 +105,18 @@ export async function removeFolder(folder: string): Promise<void> {
   await rm(folder, { force: true, maxRetries: 5, recursive: true });
 }
 
-async function attach(port: number, program: ChildProcess, output: () => string): Promise<Browser> {
+/** The browser chooses its port, and writes down where it can be reached. */
+async function attach(
+  addressFile: string,
+  program: ChildProcess,
+  output: () => string,
+): Promise<Browser> {
   for (let attempt = 0; attempt < 1200; attempt++) {
     if (program.exitCode !== null) break;
     try {
+      const [port, name] = (await readFile(addressFile, "utf8")).split("\n");
       return await puppeteer.connect({
-        browserURL: `http://127.0.0.1:${port}`,
+        browserWSEndpoint: `ws://127.0.0.1:${port}${name}`,
         defaultViewport: null,
         // Spares the browser from turning every picture of a game into text for the tool.
         networkEnabled: false,
@@ -123,7 +125,6 @@ async function attach(port: number, program: ChildProcess, output: () => string)
       await delay(50);
     }
   }
-  program.kill("SIGKILL");
   throw new Error(`The application did not open its window.\n${output()}`);
 }
 
@@ -135,12 +136,4 @@ async function findPage(browser: Browser): Promise<Page> {
   if (!page) throw new Error("The window has no page.");
   await page.waitForFunction("window.retrovaneDesktop");
   return page;
-}
-
-async function findFreePort(): Promise<number> {
-  const server = createServer().listen(0, "127.0.0.1");
-  await once(server, "listening");
-  const { port } = server.address() as { port: number };
-  server.close();
-  return port;
 }

@@ -5,11 +5,11 @@ import { setTimeout as delay } from "node:timers/promises";
 import type { Page } from "puppeteer-core";
 import { createLaunch, RunnerProcess } from "../../native/runner/test-support/runner-process.ts";
 import { removeFolder } from "../application.ts";
-import setUp from "../end-to-end/global-setup.ts";
 import { ScriptedPads } from "../end-to-end/scripted-pads.ts";
 import { writeTestGame } from "../fixtures/games/build.ts";
 import { type Benchmark, type Measurement, median } from "./benchmark.ts";
 import { countFrames, playForMeasurement } from "./played-game.ts";
+import { prepareWindow } from "./prepare-window.ts";
 import { timePresses } from "./press-times.ts";
 
 const runnerPath = path.join(
@@ -23,7 +23,7 @@ const countedSeconds = 20;
 const benchmark: Benchmark = {
   title: "How a game feels and looks, in the real window",
   async run() {
-    const tearDown = await setUp();
+    const tearDown = await prepareWindow();
     const folder = await mkdtemp(path.join(tmpdir(), "retrovane-feel-bench-"));
     try {
       const filePath = await writeTestGame("game-boy.gb", folder);

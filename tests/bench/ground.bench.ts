@@ -8,9 +8,9 @@ import { findBrowser } from "@retrovane/chromium-shell/find-browser";
 import puppeteer, { type Page } from "puppeteer-core";
 import { WebSocketServer } from "ws";
 import { createProfileRoot, RunningApplication, removeFolder } from "../application.ts";
-import setUp from "../end-to-end/global-setup.ts";
 import { type Benchmark, type Measurement, median, ratio } from "./benchmark.ts";
 import { findPaintTime } from "./in-page.ts";
+import { prepareWindow } from "./prepare-window.ts";
 
 const startRounds = 11;
 const callRounds = 25;
@@ -21,7 +21,7 @@ const savesPerRound = 100;
 const benchmark: Benchmark = {
   title: "Ground, in the real window",
   async run() {
-    const tearDown = await setUp();
+    const tearDown = await prepareWindow();
     const profileRoot = await createProfileRoot();
     try {
       const starts = await measureStart(profileRoot);

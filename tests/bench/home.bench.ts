@@ -2,9 +2,9 @@ import { setTimeout as delay } from "node:timers/promises";
 import type { Page } from "puppeteer-core";
 import { createProfileRoot, RunningApplication, removeFolder } from "../application.ts";
 import { createFilledProfile } from "../end-to-end/filled-library.ts";
-import setUp from "../end-to-end/global-setup.ts";
 import { type Benchmark, type Measurement, median, ratio } from "./benchmark.ts";
 import { countScrolledFrames, emptyScrolledPage } from "./in-page.ts";
+import { prepareWindow } from "./prepare-window.ts";
 
 const gameCount = 5_000;
 const startRounds = 7;
@@ -13,7 +13,7 @@ const scrollRounds = 3;
 const benchmark: Benchmark = {
   title: "Home with 5,000 games and their covers, in the real window",
   async run() {
-    const tearDown = await setUp();
+    const tearDown = await prepareWindow();
     const emptyProfile = await createProfileRoot();
     const fullProfile = await createFilledProfile(gameCount);
     try {

@@ -1,8 +1,8 @@
 import { setTimeout as delay } from "node:timers/promises";
-import setUp from "../end-to-end/global-setup.ts";
 import type { NetplayPlayer } from "../end-to-end/netplay-player.ts";
 import { TwoPlayers } from "../end-to-end/two-players.ts";
 import { type Benchmark, type Measurement, median } from "./benchmark.ts";
+import { prepareWindow } from "./prepare-window.ts";
 import { timePresses } from "./press-times.ts";
 
 const oneWayDelaysMs = [0, 25, 50, 100];
@@ -13,7 +13,7 @@ const frameMs = 1000 / 60;
 const benchmark: Benchmark = {
   title: "Two players in one game, over lines of different length",
   async run() {
-    const tearDown = await setUp();
+    const tearDown = await prepareWindow();
     const players = await TwoPlayers.start();
     try {
       const [hostGame, guestGame] = await players.addTestGame("snes.sfc");

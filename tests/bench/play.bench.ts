@@ -3,11 +3,11 @@ import { tmpdir } from "node:os";
 import path from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import { type RunningApplication, removeFolder } from "../application.ts";
-import setUp from "../end-to-end/global-setup.ts";
 import { withFakeRunner } from "../end-to-end/playing.ts";
 import { writeTestGame } from "../fixtures/games/build.ts";
 import { type Benchmark, type Measurement, median, ratio } from "./benchmark.ts";
 import { countFrames, playForMeasurement } from "./played-game.ts";
+import { prepareWindow } from "./prepare-window.ts";
 import { readCpuSeconds, readMemoryMegabytes } from "./process-cost.ts";
 
 const countedSeconds = 60;
@@ -16,7 +16,7 @@ const lastMinute = 5;
 const benchmark: Benchmark = {
   title: "Play, in the real window",
   async run() {
-    const tearDown = await setUp();
+    const tearDown = await prepareWindow();
     const folder = await mkdtemp(path.join(tmpdir(), "retrovane-play-bench-"));
     try {
       const filePath = await writeTestGame("game-boy.gb", folder);

@@ -9,6 +9,7 @@ const folder = path.join(import.meta.dirname, "..", "..", "test-results");
 export async function keepScreenshotOfFailure({ task }: TestContext, page: Page): Promise<void> {
   if (task.result?.state !== "fail") return;
   await mkdir(folder, { recursive: true });
-  const name = `${task.name.replace(/\W+/g, "-")}.png` as const;
+  const file = path.basename(task.file.name, ".test.ts");
+  const name = `${file}-${task.name.replace(/\W+/g, "-")}.png` as const;
   await page.screenshot({ path: path.join(folder, name) }).catch(() => {});
 }

@@ -1,0 +1,4 @@
+import { beforeAll } from "vitest";
+import { startVirtualDisplay } from "../virtual-display.ts";
+
+beforeAll(startVirtualDisplay);
