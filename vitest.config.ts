@@ -62,6 +62,7 @@ export default defineConfig({
           globalSetup: "tests/end-to-end/global-setup.ts",
           setupFiles: ["tests/end-to-end/setup.ts"],
           maxWorkers: 3,
+          testTimeout: 300_000,
           sequence: { groupOrder: 2 },
         },
       },

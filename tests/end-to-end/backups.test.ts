@@ -1,55 +1,17 @@
 import { randomBytes } from "node:crypto";
-import { mkdir, mkdtemp, readdir, readFile, writeFile } from "node:fs/promises";
-import { tmpdir } from "node:os";
+import { mkdir, readdir, readFile, writeFile } from "node:fs/promises";
 import path from "node:path";
 import { type LocalServices, startLocalServices } from "@retrovane/local-services";
 import type { RunnerLoadRomPayload } from "@retrovane/shared/emulation";
-import { afterEach, beforeEach, expect, test } from "vitest";
-import { createProfileRoot, RunningApplication, removeFolder } from "../application.ts";
+import { expect, test } from "vitest";
+import type { RunningApplication } from "../application.ts";
 import { writeTestGame } from "../fixtures/games/build.ts";
 import { pressA, waitForPicture } from "./game-picture.ts";
-import {
-  chooseGame,
-  chooseOption,
-  closeGame,
-  pressButton,
-  readRunnerCommands,
-  waitForSession,
-  withFakeRunner,
-} from "./playing.ts";
-import { keepScreenshotOfFailure } from "./screenshots.ts";
+import { chooseGame, chooseOption, closeGame, pressButton, waitForSession } from "./playing.ts";
 import { openKeyring, writeTestPrograms } from "./test-programs.ts";
+import { provideApplication } from "./tested-application.ts";
 
-let application: RunningApplication | undefined;
-let folder: string;
-let profileRoot: string;
-
-beforeEach(async () => {
-  folder = await mkdtemp(path.join(tmpdir(), "retrovane-backups-"));
-  profileRoot = await createProfileRoot();
-});
-
-afterEach(async (context) => {
-  if (application) await keepScreenshotOfFailure(context, application.page);
-  await application?.stop();
-  await Promise.all([removeFolder(profileRoot), removeFolder(folder)]);
-});
-
-async function start(
-  profile: string,
-  environment: Record<string, string> = {},
-): Promise<RunningApplication> {
-  await application?.stop();
-  application = await RunningApplication.start({
-    environment: { RETROVANE_DIALOG_ANSWERS: path.join(folder, "answers.json"), ...environment },
-    profile,
-    profileRoot,
-  });
-  return application;
-}
-
-const answerDialog = (filePath: string) =>
-  writeFile(path.join(folder, "answers.json"), JSON.stringify([[filePath]]));
+const application = provideApplication();
 
 async function openBackups({ page }: RunningApplication): Promise<void> {
   await pressButton(page, "Settings");
@@ -62,7 +24,14 @@ const waitForMessage = ({ page }: RunningApplication, message: string) =>
 /** A game so large that a backup of it takes a moment. */
 async function addLargeGame(profile: string, byteLength: number): Promise<string> {
   const id = randomBytes(20).toString("hex");
-  const gamePath = path.join(profileRoot, profile, "user-data", "managed-library", "roms", id);
+  const gamePath = path.join(
+    application.profileRoot,
+    profile,
+    "user-data",
+    "managed-library",
+    "roms",
+    id,
+  );
   await mkdir(gamePath, { recursive: true });
   const filePath = path.join(gamePath, "Night Train.gba");
   await writeFile(filePath, randomBytes(byteLength));
@@ -71,26 +40,25 @@ async function addLargeGame(profile: string, byteLength: number): Promise<string
 
 /** With the fake runner: what it is told to play. */
 async function loadSea(profile: string, hasAutosave: boolean): Promise<RunnerLoadRomPayload> {
-  const logFilePath = path.join(folder, `${profile}.log`);
-  const { page } = await start(profile, withFakeRunner(`[log ${logFilePath}]`));
+  const { page } = await application.start({ fakeRunner: "", profile });
   await chooseGame(page, "Sea");
   if (hasAutosave) await pressButton(page, "Start Fresh");
   await waitForSession(page);
-  const commands = await readRunnerCommands(logFilePath);
+  const commands = await application.readRunnerCommands();
   await closeGame(page);
-  return commands.find(({ name }) => name === "loadRom")?.payload as RunnerLoadRomPayload;
+  return commands.findLast(({ name }) => name === "loadRom")?.payload as RunnerLoadRomPayload;
 }
 
 test("moves to another computer what was played, and plays on meanwhile", async () => {
-  const discs = [1, 2].map((number) => path.join(folder, `Sea (Disc ${number}).cue`));
+  const discs = [1, 2].map((number) => path.join(application.folder, `Sea (Disc ${number}).cue`));
   for (const [index, sheetPath] of discs.entries()) {
     const track = `Sea ${index}.bin`;
     await writeFile(sheetPath, `FILE "${track}" BINARY\n  TRACK 01 MODE2/2352\n`);
-    await writeFile(path.join(folder, track), `PLAYSTATION, disc ${index}`);
+    await writeFile(path.join(application.folder, track), `PLAYSTATION, disc ${index}`);
   }
-  const importedSourcePaths = [await writeTestGame("game-boy.gb", folder), ...discs];
+  const importedSourcePaths = [await writeTestGame("game-boy.gb", application.folder), ...discs];
   await addLargeGame("old", 300_000_000);
-  const { page: firstPage } = await start("old");
+  const { page: firstPage } = await application.start({ profile: "old" });
   await firstPage.evaluate(
     (paths) => window.retrovaneDesktop.addImportedSourcePaths({ importedSourcePaths: paths }),
     importedSourcePaths,
@@ -99,7 +67,7 @@ test("moves to another computer what was played, and plays on meanwhile", async 
   await mkdir(runtimeDirectoryPaths.saveDirectoryPath, { recursive: true });
   await writeFile(path.join(runtimeDirectoryPaths.saveDirectoryPath, "card.mcr"), "memory card");
 
-  const { page } = await start("old");
+  const { page } = await application.start({ profile: "old" });
   await chooseGame(page, "game boy");
   await waitForPicture(page);
   await pressA(page);
@@ -108,8 +76,8 @@ test("moves to another computer what was played, and plays on meanwhile", async 
   await chooseGame(page, "game boy");
   await pressButton(page, "Start Fresh");
   await waitForPicture(page, ({ presses }) => presses === 1);
-  const backupPath = path.join(folder, "All.rvbackup");
-  await answerDialog(backupPath);
+  const backupPath = path.join(application.folder, "All.rvbackup");
+  await application.answerDialogs([backupPath]);
   const exported = page.evaluate(async () => {
     const { summary } = await window.retrovaneDesktop.exportDesktopBackup({
       categories: {},
@@ -128,9 +96,9 @@ test("moves to another computer what was played, and plays on meanwhile", async 
   expect(await exported).toBe(4);
   await closeGame(page);
 
-  const fresh = await start("new");
+  const fresh = await application.start({ profile: "new" });
   await openBackups(fresh);
-  await answerDialog(backupPath);
+  await application.answerDialogs([backupPath]);
   await pressButton(fresh.page, "Choose");
   await waitForMessage(fresh, "Previewed 4 games.");
   await pressButton(fresh.page, "Import");
@@ -156,11 +124,11 @@ test.runIf(process.platform === "linux")(
   "backs up to Dropbox and brings it back, with no token to be read on the disk",
   async () => {
     const services = await startLocalServices();
-    const programs = path.join(folder, "programs");
+    const programs = path.join(application.folder, "programs");
     const environment = { ...services.environment, ...(await writeTestPrograms(programs)) };
     await openKeyring(programs);
     const gamePath = await addLargeGame("old", 130 * 1024 * 1024);
-    const first = await start("old", environment);
+    const first = await application.start({ environment, profile: "old" });
     try {
       await openBackups(first);
       await pressButton(first.page, "Connect");
@@ -172,7 +140,7 @@ test.runIf(process.platform === "linux")(
       await waitForMessage(first, "Backup completed. Uploaded Retrovane Backup");
       await expectNoTokenOnDisk(services);
 
-      const second = await start("old", environment);
+      const second = await application.start({ environment, profile: "old" });
       await second.page.evaluate(async () => {
         const [game] = (await window.retrovaneDesktop.getLibrarySnapshot()).libraryGames;
         await window.retrovaneDesktop.deleteLibraryGame({ libraryGameId: game?.id ?? "" });
@@ -191,7 +159,7 @@ test.runIf(process.platform === "linux")(
       expect(services.dropboxAccounts.tokens).toEqual([]);
       await expectNotOnDisk(tokens);
     } finally {
-      await application?.stop();
+      await application.stop();
       await services.stop();
     }
   },
@@ -205,7 +173,7 @@ async function expectNoTokenOnDisk({ dropboxAccounts }: LocalServices): Promise<
 }
 
 async function expectNotOnDisk(texts: string[]): Promise<void> {
-  const entries = await readdir(profileRoot, { recursive: true, withFileTypes: true });
+  const entries = await readdir(application.profileRoot, { recursive: true, withFileTypes: true });
   for (const entry of entries.filter((each) => each.isFile())) {
     const filePath = path.join(entry.parentPath, entry.name);
     const content = await readFile(filePath).catch(() => Buffer.alloc(0));

@@ -1,49 +1,21 @@
-import { mkdtemp, readdir, writeFile } from "node:fs/promises";
-import { tmpdir } from "node:os";
+import { readdir, writeFile } from "node:fs/promises";
 import path from "node:path";
 import type { RunnerCommands } from "@retrovane/shared/emulation";
-import { afterEach, beforeEach, expect, test } from "vitest";
-import { createProfileRoot, RunningApplication, removeFolder } from "../application.ts";
-import {
-  chooseGame,
-  pressButton,
-  readRunnerCommands,
-  waitForSession,
-  withFakeRunner,
-} from "./playing.ts";
-import { keepScreenshotOfFailure } from "./screenshots.ts";
+import { beforeEach, expect, test } from "vitest";
+import { chooseGame, pressButton, waitForSession } from "./playing.ts";
+import { provideApplication } from "./tested-application.ts";
 
-let application: RunningApplication;
-let folder: string;
-let profileRoot: string;
-let logFilePath: string;
+const application = provideApplication();
 
-beforeEach(async () => {
-  folder = await mkdtemp(path.join(tmpdir(), "retrovane-games-"));
-  profileRoot = await createProfileRoot();
-  logFilePath = path.join(folder, "commands.log");
-  application = await RunningApplication.start({
-    environment: {
-      ...withFakeRunner(`[log ${logFilePath}]`),
-      RETROVANE_DIALOG_ANSWERS: path.join(folder, "answers.json"),
-    },
-    profileRoot,
-  });
-});
-
-afterEach(async (context) => {
-  await keepScreenshotOfFailure(context, application.page);
-  await application.stop();
-  await Promise.all([removeFolder(profileRoot), removeFolder(folder)]);
-});
+beforeEach(() => application.start({ fakeRunner: "" }));
 
 test("a game that lacks its BIOS asks for it, and finds it in its place", async () => {
-  const { page } = application;
+  const { folder, page } = application;
   const gamePath = path.join(folder, "Cedar Line.chd");
   const biosPath = path.join(folder, "サターン BIOS (Japan).bin");
   await writeFile(gamePath, "a disc");
   await writeFile(biosPath, Buffer.alloc(512 * 1024, 1));
-  await writeFile(path.join(folder, "answers.json"), JSON.stringify([[biosPath]]));
+  await application.answerDialogs([biosPath]);
   await page.evaluate(async (filePath) => {
     const desktop = window.retrovaneDesktop;
     const { libraryGames } = await desktop.addImportedSourcePaths({
@@ -63,7 +35,9 @@ test("a game that lacks its BIOS asks for it, and finds it in its place", async 
 
   await chooseGame(page, "Cedar Line");
   await waitForSession(page);
-  const loaded = (await readRunnerCommands(logFilePath)).findLast(({ name }) => name === "loadRom");
+  const loaded = (await application.readRunnerCommands()).findLast(
+    ({ name }) => name === "loadRom",
+  );
   const launch = loaded?.payload as RunnerCommands["loadRom"]["payload"] | undefined;
   const systemFolder = launch?.runtimeDirectoryPaths.systemDirectoryPath ?? "";
   expect(await readdir(systemFolder)).toEqual(["sega_101.bin"]);

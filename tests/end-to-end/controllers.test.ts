@@ -1,27 +1,22 @@
-import { mkdir, mkdtemp, readFile, rename, rm, writeFile } from "node:fs/promises";
-import { tmpdir } from "node:os";
+import { mkdir, readFile, rename, rm, writeFile } from "node:fs/promises";
 import path from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import type { SetInputStatePayload } from "@retrovane/shared/emulation";
-import { afterEach, beforeEach, expect, test } from "vitest";
-import { createProfileRoot, RunningApplication, removeFolder } from "../application.ts";
+import { beforeEach, expect, test } from "vitest";
 import {
   chooseGame,
   chooseOption,
   closeGame,
   pressButton,
-  readRunnerCommands,
   waitForSession,
-  withFakeRunner,
+  waitUntilGameRuns,
 } from "./playing.ts";
-import { keepScreenshotOfFailure } from "./screenshots.ts";
 import { type PadButton, ScriptedPads } from "./scripted-pads.ts";
+import { provideApplication } from "./tested-application.ts";
 
-let application: RunningApplication;
+const application = provideApplication();
+
 let pads: ScriptedPads;
-let profileRoot: string;
-let folder: string;
-let logFilePath: string;
 
 const xbox360 = "Xbox 360 Controller (STANDARD GAMEPAD Vendor: 045e Product: 028e)";
 /** As the controller database calls it. */
@@ -29,10 +24,7 @@ const xboxName = "Microsoft X-Box 360 pad";
 const own = "Own Pad (STANDARD GAMEPAD Vendor: 054c Product: 0ce6)";
 
 beforeEach(async () => {
-  profileRoot = await createProfileRoot();
-  folder = await mkdtemp(path.join(tmpdir(), "retrovane-games-"));
-  logFilePath = path.join(folder, "commands.log");
-  const filePath = path.join(folder, "paper moon.gb");
+  const filePath = path.join(application.folder, "paper moon.gb");
   await writeFile(filePath, Buffer.alloc(4096));
   await start();
   await application.page.evaluate(async (importedSourcePath) => {
@@ -41,12 +33,6 @@ beforeEach(async () => {
     await desktop.saveGameplaySettings({ ...gameplay, autosaveEnabled: false });
     await desktop.addImportedSourcePaths({ importedSourcePaths: [importedSourcePath] });
   }, filePath);
-});
-
-afterEach(async (context) => {
-  await keepScreenshotOfFailure(context, application.page);
-  await application.stop();
-  await Promise.all([removeFolder(profileRoot), removeFolder(folder)]);
 });
 
 test("a profile and a console's mapping made by pressing buttons count in the next game, also after a restart", async () => {
@@ -71,7 +57,6 @@ test("a profile and a console's mapping made by pressing buttons count in the ne
 
   await closeSettings();
   await expectButtons({ south: "a", start: "b start" });
-  await application.stop();
   await start();
   await pads.plugIn(2, xbox360);
   await expectButtons({ south: "a", start: "b start" }, 2);
@@ -107,8 +92,13 @@ test("three recorded steps run after Menu is let go", async () => {
   await pads.hold(0, ["home", "r3"]);
   await delay(500);
   expect((await readPresses()).filter((it) => it !== "")).toEqual([]);
+  await passTime(0);
   await pads.hold(0, []);
-  await expect.poll(readPresses).toEqual(["b", "", "a", "", "b", ""]);
+  for (const button of ["b", "", "a", "", "b", ""]) {
+    await expect.poll(readHeldButtons).toEqual([button, "", "", ""]);
+    await passTime(button ? 35 : 91);
+  }
+  expect(await readPresses()).toEqual(["b", "", "a", "", "b", ""]);
 });
 
 test("the own pad stays Player 1 while another one is on, and a new one plays as the next player", async () => {
@@ -185,6 +175,7 @@ test("a button remapped in the pause menu means something else until the game cl
   await delay(500);
   await pads.hold(0, []);
   await application.page.waitForSelector("[aria-label='In-game menu']", { hidden: true });
+  await waitUntilGameRuns(application.page);
   await pads.hold(0, ["start"]);
   await expect.poll(readHeldButtons).toEqual(["a start", "", "", ""]);
   await pads.hold(0, []);
@@ -193,10 +184,7 @@ test("a button remapped in the pause menu means something else until the game cl
 });
 
 async function start(): Promise<void> {
-  application = await RunningApplication.start({
-    environment: withFakeRunner(`[size 256 384] [log ${logFilePath}]`),
-    profileRoot,
-  });
+  await application.start({ fakeRunner: "[size 256 384]" });
   pads = new ScriptedPads(application.page);
 }
 
@@ -294,7 +282,7 @@ async function readStoredPads(): Promise<(string | null | undefined)[] | undefin
 }
 
 async function readInputs(): Promise<string[][]> {
-  const commands = await readRunnerCommands(logFilePath);
+  const commands = await application.readRunnerCommands();
   return commands
     .filter(({ name }) => name === "setInputState")
     .map(({ payload }) =>
@@ -309,6 +297,14 @@ async function readInputs(): Promise<string[][]> {
 
 async function readHeldButtons(): Promise<string[] | undefined> {
   return (await readInputs()).at(-1);
+}
+
+/** From the first call on, this alone moves the page's clock: a press lasts until the game saw it. */
+async function passTime(ms: number): Promise<void> {
+  await application.page.evaluate((passed) => {
+    const now = performance.now() + passed;
+    performance.now = () => now;
+  }, ms);
 }
 
 /** What Player 1 did since the first press, each change once. */

@@ -1,29 +1,19 @@
-import { mkdtemp, writeFile } from "node:fs/promises";
-import { homedir, hostname, tmpdir } from "node:os";
+import { writeFile } from "node:fs/promises";
+import { homedir, hostname } from "node:os";
 import path from "node:path";
 import type { LibraryGame } from "@retrovane/shared/library";
 import type { Page } from "puppeteer-core";
-import { afterEach, beforeEach, expect, test } from "vitest";
-import { createProfileRoot, RunningApplication, removeFolder } from "../application.ts";
+import { beforeEach, expect, test } from "vitest";
 import { ReportReceiver } from "../report-receiver.ts";
-import { keepScreenshotOfFailure } from "./screenshots.ts";
+import { provideApplication } from "./tested-application.ts";
 
-let application: RunningApplication;
-let folder: string;
-let profileRoot: string;
+const application = provideApplication();
+
 let receiver: ReportReceiver;
 
 beforeEach(async () => {
   receiver = await ReportReceiver.start();
-  profileRoot = await createProfileRoot();
-  folder = await mkdtemp(path.join(tmpdir(), "retrovane-games-"));
-});
-
-afterEach(async (context) => {
-  await keepScreenshotOfFailure(context, application.page);
-  if (application.isRunning) await application.stop();
-  receiver.stop();
-  await Promise.all([removeFolder(profileRoot), removeFolder(folder)]);
+  return () => receiver.stop();
 });
 
 test("reports a damaged game three times a minute, and names neither places nor ids", async () => {
@@ -43,10 +33,10 @@ test("reports a damaged game three times a minute, and names neither places nor 
       "retrovane.runner.command": "loadRom",
     });
   }
-  for (const secret of [folder, homedir(), hostname(), profileRoot]) {
+  for (const secret of [application.folder, homedir(), hostname(), application.profileRoot]) {
     expect(receiver.texts.join("\n")).not.toContain(`${secret}/`);
   }
-  expect(application.output()).toContain("report-client");
+  expect(application.running.output()).toContain("report-client");
 });
 
 test("without an address loads no code for reports, let alone sends any", async () => {
@@ -55,8 +45,8 @@ test("without an address loads no code for reports, let alone sends any", async 
   const scripts = await application.page.evaluate(() =>
     performance.getEntriesByType("resource").map(({ name }) => name),
   );
-  expect(application.output()).toContain("index.cjs");
-  expect([application.output(), ...scripts].join("\n")).not.toContain("report-client");
+  expect(application.running.output()).toContain("index.cjs");
+  expect([application.running.output(), ...scripts].join("\n")).not.toContain("report-client");
 });
 
 test("reports what ends the back end, which ends as it would have", async () => {
@@ -65,13 +55,13 @@ test("reports what ends the back end, which ends as it would have", async () => 
     NODE_OPTIONS: `--import=data:text/javascript,${encodeURIComponent(throwOnSignal)}`,
     RETROVANE_SENTRY_DSN: receiver.address,
   });
-  application.process.kill("SIGUSR2");
-  await application.waitForExit();
-  expect(application.process.exitCode).toBe(1);
-  expect(application.output()).toMatch(/Error: Broken-back-end\n +at .*\n\nNode\.js v/s);
-  expect(receiver.reports).toMatchObject([
-    { exception: { values: [{ value: "Broken-back-end" }] }, level: "fatal" },
-  ]);
+  application.running.process.kill("SIGUSR2");
+  await application.running.waitForExit();
+  expect(application.running.process.exitCode).toBe(1);
+  expect(application.running.output()).toMatch(/Error: Broken-back-end\n +at .*\n\nNode\.js v/s);
+  await expect
+    .poll(() => receiver.reports)
+    .toMatchObject([{ exception: { values: [{ value: "Broken-back-end" }] }, level: "fatal" }]);
 });
 
 test.each([
@@ -93,7 +83,7 @@ test.each([
     await page.locator("::-p-text(The title bar is missing.)").wait();
     await expect.poll(() => receiver.reports).not.toEqual([]);
     close(page).catch(() => {}); // the page goes before it could answer
-    await application.waitForExit();
+    await application.running.waitForExit();
     expect(receiver.reports).toMatchObject([
       {
         exception: { values: [{ value: "The title bar is missing." }] },
@@ -107,14 +97,13 @@ test.each([
 );
 
 async function start(environment: Record<string, string>): Promise<void> {
-  application = await RunningApplication.start({
+  await application.start({
     environment: { ...environment, NODE_DEBUG: "module" }, // names each script that is loaded
-    profileRoot,
   });
 }
 
 async function launchDamagedGame(times: number): Promise<void> {
-  const gamePath = path.join(folder, "Damaged.nes");
+  const gamePath = path.join(application.folder, "Damaged.nes");
   await writeFile(gamePath, "damaged");
   await application.page.evaluate(
     async (importedSourcePath, launches) => {

@@ -1,5 +1,6 @@
 import type { Page } from "puppeteer-core";
 import { readTestGamePicture } from "../fixtures/games/build.ts";
+import { waitUntilGameRuns } from "./playing.ts";
 
 export type Picture = ReturnType<typeof readTestGamePicture>;
 
@@ -18,10 +19,23 @@ export async function waitForPicture(
 
 /** For as long as the game needs to see it. */
 export async function pressA(page: Page): Promise<void> {
+  await waitUntilGameRuns(page);
   await page.keyboard.down("KeyX");
   await waitForPicture(page, ({ buttonHeld }) => buttonHeld);
   await page.keyboard.up("KeyX");
   await waitForPicture(page, ({ buttonHeld }) => !buttonHeld);
+}
+
+/** Until the game's square has crossed the picture so often, which takes more than two seconds each. */
+export async function playOn(page: Page, crossings: number): Promise<void> {
+  for (let returns = 0; returns <= crossings; returns++) {
+    let lastX = 0;
+    await waitForPicture(page, ({ squareX }) => {
+      const isBack = squareX !== null && squareX < lastX;
+      lastX = squareX ?? lastX;
+      return isBack;
+    });
+  }
 }
 
 async function readPicture(page: Page): Promise<Picture | null> {

@@ -1,42 +1,18 @@
-import { access, mkdtemp, readdir, readFile, writeFile } from "node:fs/promises";
-import { tmpdir } from "node:os";
+import { access, readdir, readFile, writeFile } from "node:fs/promises";
 import path from "node:path";
-import type { LoadRomPayload, RunnerCommandEnvelope } from "@retrovane/shared/emulation";
-import { afterEach, beforeEach, expect, test } from "vitest";
-import { createProfileRoot, RunningApplication, removeFolder } from "../application.ts";
+import type { LoadRomPayload } from "@retrovane/shared/emulation";
+import { beforeEach, expect, test } from "vitest";
 import { writeTestGame } from "../fixtures/games/build.ts";
-import {
-  chooseGame,
-  chooseOption,
-  closeGame,
-  pressButton,
-  waitForSession,
-  withFakeRunner,
-} from "./playing.ts";
-import { keepScreenshotOfFailure } from "./screenshots.ts";
+import { chooseGame, chooseOption, closeGame, pressButton, waitForSession } from "./playing.ts";
+import { provideApplication } from "./tested-application.ts";
+
+const application = provideApplication();
 
 const coverPath = path.join(import.meta.dirname, "..", "..", "build", "icon.png");
 
-let application: RunningApplication;
-let folder: string;
-let profileRoot: string;
+const start = () => application.start({ fakeRunner: "" });
 
-beforeEach(async () => {
-  folder = await mkdtemp(path.join(tmpdir(), "retrovane-games-"));
-  profileRoot = await createProfileRoot();
-  await start();
-});
-
-afterEach(async (context) => {
-  await keepScreenshotOfFailure(context, application.page);
-  await application.stop();
-  await Promise.all([removeFolder(folder), removeFolder(profileRoot)]);
-});
-
-async function start(): Promise<void> {
-  const environment = withFakeRunner(`[log ${path.join(folder, "commands.log")}]`);
-  application = await RunningApplication.start({ environment, profileRoot });
-}
+beforeEach(start);
 
 async function importGames(...filePaths: string[]): Promise<void> {
   await application.page.evaluate(
@@ -64,7 +40,7 @@ const waitForDialogs = (count: number) =>
     .toBe(count);
 
 test("keeps a new title, and a cover that arrives behind the open dialog", async () => {
-  await importGames(await writeTestGame("game-boy.gb", folder));
+  await importGames(await writeTestGame("game-boy.gb", application.folder));
   await openSettings("game boy");
   const { page } = application;
   await page.locator("[aria-label='ROM title']").fill("Moss Kingdom");
@@ -88,7 +64,6 @@ test("keeps a new title, and a cover that arrives behind the open dialog", async
   await pressButton(page, "Save Changes");
   await waitForDialogs(0);
 
-  await application.stop();
   await start();
   expect(await readGame()).toMatchObject({
     coverAssetUrl: expect.stringMatching(/^retrovane-artwork:/),
@@ -100,7 +75,7 @@ test("keeps a new title, and a cover that arrives behind the open dialog", async
 });
 
 test("takes a cover from a picked file", async () => {
-  await importGames(await writeTestGame("game-boy.gb", folder));
+  await importGames(await writeTestGame("game-boy.gb", application.folder));
   await openSettings("game boy");
   const { page } = application;
   const [chooser] = await Promise.all([page.waitForFileChooser(), pressButton(page, "Upload")]);
@@ -110,7 +85,7 @@ test("takes a cover from a picked file", async () => {
 
 test("starts a game of several discs with the chosen one", async () => {
   const names = ["Night Train", "Harbour Lights", "Cedar Line"];
-  const filePaths = names.map((name) => path.join(folder, `${name}.chd`));
+  const filePaths = names.map((name) => path.join(application.folder, `${name}.chd`));
   await Promise.all(filePaths.map((filePath) => writeFile(filePath, filePath)));
   await importGames(...filePaths);
   const { page } = application;
@@ -130,10 +105,9 @@ test("starts a game of several discs with the chosen one", async () => {
   await chooseGame(page, "Night Train");
   await waitForSession(page);
 
-  const commands = (await readFile(path.join(folder, "commands.log"), "utf8")).trim().split("\n");
-  const { payload } = commands
-    .map((line): RunnerCommandEnvelope => JSON.parse(line))
-    .find(({ name }) => name === "loadRom") as { payload: LoadRomPayload };
+  const { payload } = (await application.readRunnerCommands()).find(
+    ({ name }) => name === "loadRom",
+  ) as { payload: LoadRomPayload };
   const playlistPath = payload.source.kind === "file" ? payload.source.filePath : "";
   const discs = (await readFile(playlistPath, "utf8")).trim().split("\n");
   expect(discs.map((disc) => path.parse(disc).name)).toEqual([
@@ -144,7 +118,7 @@ test("starts a game of several discs with the chosen one", async () => {
 });
 
 test("deletes a game with its save states, once that is confirmed", async () => {
-  const filePath = await writeTestGame("game-boy.gb", folder);
+  const filePath = await writeTestGame("game-boy.gb", application.folder);
   await importGames(filePath);
   const { page } = application;
   await chooseGame(page, "game boy");

@@ -1,34 +1,14 @@
-import { mkdir, mkdtemp, readdir, rm, symlink, writeFile } from "node:fs/promises";
-import { tmpdir } from "node:os";
+import { mkdir, readdir, rm, symlink, writeFile } from "node:fs/promises";
 import path from "node:path";
 import { startLocalServices } from "@retrovane/local-services";
 import type { Page } from "puppeteer-core";
-import { afterEach, beforeEach, expect, test } from "vitest";
-import { createProfileRoot, RunningApplication, removeFolder } from "../application.ts";
+import { expect, test } from "vitest";
 import { writeTestGame } from "../fixtures/games/build.ts";
 import { waitForPicture } from "./game-picture.ts";
 import { chooseGame, closeGame, pressButton, waitForSession } from "./playing.ts";
-import { keepScreenshotOfFailure } from "./screenshots.ts";
+import { provideApplication } from "./tested-application.ts";
 
-let application: RunningApplication;
-let profileRoot: string;
-let folder: string;
-
-beforeEach(async () => {
-  profileRoot = await createProfileRoot();
-  folder = await mkdtemp(path.join(tmpdir(), "retrovane-games-"));
-});
-
-afterEach(async (context) => {
-  await keepScreenshotOfFailure(context, application.page);
-  await application.stop();
-  await Promise.all([removeFolder(profileRoot), removeFolder(folder)]);
-});
-
-async function start(options: { awaits?: string; environment?: Record<string, string> } = {}) {
-  application = await RunningApplication.start({ ...options, profileRoot });
-  return application.page;
-}
+const application = provideApplication();
 
 async function dropFiles(page: Page, ...files: string[]): Promise<void> {
   const session = await page.createCDPSession();
@@ -58,11 +38,10 @@ const countOf = (page: Page, filter: string) =>
   );
 
 test("welcomes a new user, takes games, and keeps how they are sorted", async () => {
-  const dialogAnswers = path.join(folder, "answers.json");
-  await writeFile(dialogAnswers, JSON.stringify([[await writeTestGame("game-boy.gb", folder)]]));
-  let page = await start({
+  const { folder } = application;
+  await application.answerDialogs([await writeTestGame("game-boy.gb", folder)]);
+  let { page } = await application.start({
     awaits: "[role='dialog']",
-    environment: { RETROVANE_DIALOG_ANSWERS: dialogAnswers },
   });
   await pressButton(page, "Import Games");
   await page.waitForSelector("[aria-label='Play game boy']");
@@ -84,8 +63,7 @@ test("welcomes a new user, takes games, and keeps how they are sorted", async ()
   await page.locator("main [role='combobox']").click();
   await page.locator("[role='option'] ::-p-text(System)").click();
 
-  await application.stop();
-  page = await start({ awaits: "[aria-label='Play game boy']" });
+  ({ page } = await application.start({ awaits: "[aria-label='Play game boy']" }));
   expect(await page.$("[role='dialog']")).toBeNull();
   expect(await listTitles(page)).toEqual(["game boy", "advance", "nes"]);
 
@@ -98,10 +76,10 @@ test("welcomes a new user, takes games, and keeps how they are sorted", async ()
 });
 
 test("says why the library doesn't open, and opens it once it can", async () => {
-  const library = path.join(profileRoot, "test", "user-data", "managed-library");
+  const library = path.join(application.profileRoot, "test", "user-data", "managed-library");
   await mkdir(path.dirname(library), { recursive: true });
   await writeFile(library, "in the way");
-  const page = await start({ awaits: "::-p-text(Could not open the library)" });
+  const { page } = await application.start({ awaits: "::-p-text(Could not open the library)" });
   await page.waitForSelector("::-p-text(Your library can't be read: not a directory.)");
   await rm(library);
   await pressButton(page, "Retry");
@@ -134,14 +112,17 @@ test("tells of an update after the welcome, and not again before its time", asyn
       status: "optional",
     };
     const { environment } = services;
-    let page = await start({ awaits: "::-p-text(Welcome to Retrovane)", environment });
+    let { page } = await application.start({
+      awaits: "::-p-text(Welcome to Retrovane)",
+      environment,
+    });
     await pressButton(page, "Skip for Now");
     await page.waitForSelector("::-p-text(Retrovane 2.0 is here)");
     await pressButton(page, "Remind Me Later");
 
     await application.stop();
     services.answered.length = 0;
-    page = await start({ environment });
+    ({ page } = await application.start({ environment }));
     await expect
       .poll(() => services.answered.map(({ endpoint }) => endpoint))
       .toContain("POST /v1/desktop/updates/check");
@@ -152,13 +133,13 @@ test("tells of an update after the welcome, and not again before its time", asyn
 });
 
 test("writes the autosave of a running game before its window closes", async () => {
-  const page = await start();
-  await dropFiles(page, await writeTestGame("game-boy.gb", folder));
+  const { page } = await application.start();
+  await dropFiles(page, await writeTestGame("game-boy.gb", application.folder));
   await chooseGame(page, "game boy");
   const { gameId } = await waitForSession(page);
   await waitForPicture(page);
   await page.$eval("[aria-label='Close window']", (button) => (button as HTMLElement).click());
-  await application.waitForExit();
+  await application.running.waitForExit();
   const states = path.join(
     application.profileFolder,
     "user-data",

@@ -1,35 +1,19 @@
-import { mkdtemp, writeFile } from "node:fs/promises";
-import { tmpdir } from "node:os";
+import { writeFile } from "node:fs/promises";
 import path from "node:path";
 import type { SetInputStatePayload } from "@retrovane/shared/emulation";
-import { afterEach, beforeEach, expect, test } from "vitest";
-import { createProfileRoot, RunningApplication, removeFolder } from "../application.ts";
-import { chooseGame, readRunnerCommands, waitForSession, withFakeRunner } from "./playing.ts";
-import { keepScreenshotOfFailure } from "./screenshots.ts";
+import { beforeEach, expect, test } from "vitest";
+import { chooseGame, waitForSession } from "./playing.ts";
 import { ScriptedPads } from "./scripted-pads.ts";
+import { provideApplication } from "./tested-application.ts";
 
-let application: RunningApplication;
+const application = provideApplication();
+
 let pads: ScriptedPads;
-let profileRoot: string;
-let folder: string;
-let logFilePath: string;
 
 // What the runner is sent is read from one that plays nothing, so any console will do.
 beforeEach(async () => {
-  profileRoot = await createProfileRoot();
-  folder = await mkdtemp(path.join(tmpdir(), "retrovane-games-"));
-  logFilePath = path.join(folder, "commands.log");
-  application = await RunningApplication.start({
-    environment: withFakeRunner(`[size 256 384] [log ${logFilePath}]`),
-    profileRoot,
-  });
+  await application.start({ fakeRunner: "[size 256 384]" });
   pads = new ScriptedPads(application.page);
-});
-
-afterEach(async (context) => {
-  await keepScreenshotOfFailure(context, application.page);
-  await application.stop();
-  await Promise.all([removeFolder(profileRoot), removeFolder(folder)]);
 });
 
 test("keyboard and two pads play for their own players, the stick as the console's own", async () => {
@@ -82,11 +66,11 @@ test("the picture of a console with a touch screen is touched, also beyond its e
 async function play(fileName: string): Promise<void> {
   const content = Buffer.alloc(4096);
   content.writeUInt32BE(0x80371240); // how a Nintendo 64 game begins
-  await writeFile(path.join(folder, fileName), content);
+  await writeFile(path.join(application.folder, fileName), content);
   await application.page.evaluate(
     (filePath) =>
       window.retrovaneDesktop.addImportedSourcePaths({ importedSourcePaths: [filePath] }),
-    path.join(folder, fileName),
+    path.join(application.folder, fileName),
   );
   await chooseGame(application.page, path.parse(fileName).name);
   await waitForSession(application.page);
@@ -95,7 +79,7 @@ async function play(fileName: string): Promise<void> {
 async function readCommands(name: "setInputState"): Promise<SetInputStatePayload[]>;
 async function readCommands(name: string): Promise<unknown[]>;
 async function readCommands(name: string): Promise<unknown[]> {
-  const commands = await readRunnerCommands(logFilePath);
+  const commands = await application.readRunnerCommands();
   return commands.filter((command) => command.name === name).map(({ payload }) => payload);
 }
 

@@ -1,34 +1,20 @@
-import { access, copyFile, mkdtemp, writeFile } from "node:fs/promises";
-import { tmpdir } from "node:os";
+import { access, copyFile, writeFile } from "node:fs/promises";
 import path from "node:path";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, test } from "vitest";
 import yazl from "yazl";
-import { createProfileRoot, RunningApplication, removeFolder } from "../application.ts";
 import { writeTestGame } from "../fixtures/games/build.ts";
 import { chooseGame } from "./playing.ts";
-import { keepScreenshotOfFailure } from "./screenshots.ts";
+import { provideApplication } from "./tested-application.ts";
+
+const application = provideApplication();
 
 const iconPath = path.join(import.meta.dirname, "..", "..", "build", "icon.png");
 
-let application: RunningApplication;
-let folder: string;
-let profileRoot: string;
-
-beforeEach(async () => {
-  folder = await mkdtemp(path.join(tmpdir(), "retrovane-originals-"));
-  profileRoot = await createProfileRoot();
-  application = await RunningApplication.start({ profileRoot });
-});
-
-afterEach(async (context) => {
-  await keepScreenshotOfFailure(context, application.page);
-  await application.stop();
-  await Promise.all([removeFolder(folder), removeFolder(profileRoot)]);
-});
+beforeEach(() => application.start());
 
 test("has a game and its ZIP as one, and plays it when the originals are gone", async () => {
-  const romPath = await writeTestGame("game-boy.gb", folder);
-  const zipPath = path.join(folder, "game-boy.zip");
+  const romPath = await writeTestGame("game-boy.gb", application.folder);
+  const zipPath = path.join(application.folder, "game-boy.zip");
   const zip = new yazl.ZipFile();
   zip.addFile(romPath, "game-boy.gb");
   zip.end();
@@ -50,8 +36,7 @@ test("has a game and its ZIP as one, and plays it when the originals are gone", 
   expect(titles).toEqual(["game boy"]);
   await expect(access(romPath)).rejects.toThrow();
 
-  await application.stop();
-  application = await RunningApplication.start({ profileRoot });
+  await application.start();
   await chooseGame(application.page, "game boy");
   await application.page.waitForSelector("canvas");
 });

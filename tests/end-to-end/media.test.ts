@@ -1,26 +1,17 @@
-import { mkdir, mkdtemp, readFile, utimes, writeFile } from "node:fs/promises";
-import { tmpdir } from "node:os";
+import { mkdir, readFile, utimes, writeFile } from "node:fs/promises";
 import path from "node:path";
-import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
+import { beforeAll, expect, test } from "vitest";
 import { encodePng } from "../../native/runner/src/video/png.ts";
-import { createProfileRoot, RunningApplication, removeFolder } from "../application.ts";
 import { pressButton } from "./playing.ts";
-import { keepScreenshotOfFailure } from "./screenshots.ts";
+import { provideApplication } from "./tested-application.ts";
 
-let application: RunningApplication;
-let profileRoot: string;
-let folder: string;
-let dialogAnswers: string;
+const application = provideApplication("all");
 
 beforeAll(async () => {
-  profileRoot = await createProfileRoot();
-  folder = await mkdtemp(path.join(tmpdir(), "retrovane-games-"));
-  dialogAnswers = path.join(folder, "answers.json");
-  application = await RunningApplication.start({
-    environment: { RETROVANE_DIALOG_ANSWERS: dialogAnswers },
-    profileRoot,
-  });
-  const importedSourcePaths = ["paper moon.gb", "tin boat.gb"].map((it) => path.join(folder, it));
+  await application.start();
+  const importedSourcePaths = ["paper moon.gb", "tin boat.gb"].map((it) =>
+    path.join(application.folder, it),
+  );
   for (const [index, filePath] of importedSourcePaths.entries()) {
     await writeFile(filePath, Buffer.alloc(4096, index));
   }
@@ -34,13 +25,6 @@ beforeAll(async () => {
   await writeScreenshots(many ?? "", 200);
   await writeScreenshots(one ?? "", 1);
 });
-
-afterAll(async () => {
-  await application?.stop();
-  await Promise.all([removeFolder(profileRoot), removeFolder(folder)]);
-});
-
-afterEach((context) => keepScreenshotOfFailure(context, application.page));
 
 test("the keys step through the screenshots and keep the selected one in view, in large too", async () => {
   const { page } = application;
@@ -59,8 +43,8 @@ test("the keys step through the screenshots and keep the selected one in view, i
 
 test("a thumbnail has 1280 by 720 pixels, with the picture above its words", async () => {
   const { page } = application;
-  const exportPath = path.join(folder, "thumbnail.png");
-  await writeFile(dialogAnswers, JSON.stringify([[exportPath]]));
+  const exportPath = path.join(application.folder, "thumbnail.png");
+  await application.answerDialogs([exportPath]);
   await pressButton(page, "Export");
   await page.locator("::-p-text(Save the 16:9 creator thumbnail)").click();
   await page.waitForSelector("::-p-text(Creator image exported)");

@@ -1,33 +1,18 @@
-import { mkdtemp } from "node:fs/promises";
-import { tmpdir } from "node:os";
-import path from "node:path";
 import type { LoadRomPayload, SetInputStatePayload } from "@retrovane/shared/emulation";
-import { afterEach, beforeEach, expect, test } from "vitest";
-import { createProfileRoot, RunningApplication, removeFolder } from "../application.ts";
+import { beforeEach, expect, test } from "vitest";
 import { writeTestGame } from "../fixtures/games/build.ts";
 import { waitForPicture } from "./game-picture.ts";
-import { chooseGame, readRunnerCommands, waitForSession, withFakeRunner } from "./playing.ts";
-import { keepScreenshotOfFailure } from "./screenshots.ts";
+import { chooseGame, waitForSession, waitUntilGameRuns } from "./playing.ts";
 import { type PadButton, ScriptedPads } from "./scripted-pads.ts";
+import { provideApplication } from "./tested-application.ts";
 
-let application: RunningApplication;
+const application = provideApplication();
+
 let pads: ScriptedPads;
-let profileRoot: string;
-let folder: string;
-let logFilePath: string;
 let romFilePath: string;
 
 beforeEach(async () => {
-  profileRoot = await createProfileRoot();
-  folder = await mkdtemp(path.join(tmpdir(), "retrovane-games-"));
-  logFilePath = path.join(folder, "commands.log");
-  romFilePath = await writeTestGame("game-boy.gb", folder);
-});
-
-afterEach(async (context) => {
-  await keepScreenshotOfFailure(context, application.page);
-  await application.stop();
-  await Promise.all([removeFolder(profileRoot), removeFolder(folder)]);
+  romFilePath = await writeTestGame("game-boy.gb", application.folder);
 });
 
 test("saves, asks before it saves over, loads, and goes on without a press, by pad alone", async () => {
@@ -85,7 +70,7 @@ test("two equal pads change hands, and a stick feels as it is set", async () => 
   await pressPad(1, "home");
   await see("Resume Game");
   const readLastCommands = async () =>
-    (await readRunnerCommands(logFilePath)).slice(-2).map(({ name }) => name);
+    (await application.readRunnerCommands()).slice(-2).map(({ name }) => name);
   await expect.poll(readLastCommands).toEqual(["setInputState", "pause"]);
 
   await pressPad(1, "down", "down", "down", "south");
@@ -122,24 +107,24 @@ test("what is set for good outlives the game, what is set for the session doesn'
 
   await play({ coreId: "mgba", platformId: "gb", title: "Harbour" });
   const { payload } =
-    (await readRunnerCommands(logFilePath)).findLast(({ name }) => name === "loadRom") ?? {};
+    (await application.readRunnerCommands()).findLast(({ name }) => name === "loadRom") ?? {};
   expect(payload).toMatchObject({ audioSettings: { startMuted: true }, playbackSpeedRatio: 1 });
   await press("home", ...down(5), "south");
   await page.waitForSelector("[aria-label='Aspect ratio'] [aria-pressed=true]::-p-text(Wide)");
   await page.waitForSelector("[aria-label='Shader preset']::-p-text(Off)");
 });
 
-async function start(environment: Record<string, string> = {}): Promise<void> {
-  application = await RunningApplication.start({ environment, profileRoot });
+async function start(fakeRunner?: string): Promise<void> {
+  await application.start({ fakeRunner });
   pads = new ScriptedPads(application.page);
 }
 
-const startOverFakeRunner = () => start(withFakeRunner(`[log ${logFilePath}]`));
+const startOverFakeRunner = () => start("");
 
 /** How far the first player's left stick is to the right, as the game has it. */
 async function readStick(): Promise<number> {
   const { payload } =
-    (await readRunnerCommands(logFilePath)).findLast(({ name }) => name === "setInputState") ?? {};
+    (await application.readRunnerCommands()).findLast(({ name }) => name === "setInputState") ?? {};
   return (payload as SetInputStatePayload | undefined)?.inputState.analog.left.x ?? 0;
 }
 
@@ -163,6 +148,7 @@ async function pressPad(slot: number, ...buttons: PadButton[]): Promise<void> {
 
 /** For as long as the game needs to see it. */
 async function pressInGame(button: PadButton): Promise<void> {
+  await waitUntilGameRuns(application.page);
   await pads.hold(0, [button]);
   await waitForPicture(application.page, ({ buttonHeld }) => buttonHeld);
   await pads.hold(0, []);

@@ -1,28 +1,20 @@
-import { mkdtemp, readFile, writeFile } from "node:fs/promises";
-import { tmpdir } from "node:os";
+import { readFile } from "node:fs/promises";
 import path from "node:path";
-import { setTimeout as delay } from "node:timers/promises";
 import type { LibraryGame } from "@retrovane/shared/library";
-import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
-import { createProfileRoot, RunningApplication, removeFolder } from "../application.ts";
+import { beforeAll, beforeEach, expect, test } from "vitest";
 import { type TestGameName, testGames, writeTestGame } from "../fixtures/games/build.ts";
-import { pressA, waitForPicture } from "./game-picture.ts";
+import { playOn, pressA, waitForPicture } from "./game-picture.ts";
 import { chooseGame, waitForSession } from "./playing.ts";
-import { keepScreenshotOfFailure } from "./screenshots.ts";
+import { provideApplication } from "./tested-application.ts";
 
-let application: RunningApplication;
-let profileRoot: string;
-let folder: string;
-let dialogAnswers: string;
+const application = provideApplication("all");
+
 let games: LibraryGame[];
 
 beforeAll(async () => {
-  profileRoot = await createProfileRoot();
-  folder = await mkdtemp(path.join(tmpdir(), "retrovane-games-"));
-  dialogAnswers = path.join(folder, "answers.json");
-  application = await startApplication();
+  await application.start();
   const importedSourcePaths = await Promise.all(
-    Object.keys(testGames).map((name) => writeTestGame(name as TestGameName, folder)),
+    Object.keys(testGames).map((name) => writeTestGame(name as TestGameName, application.folder)),
   );
   const library = await application.page.evaluate(
     (paths) => window.retrovaneDesktop.addImportedSourcePaths({ importedSourcePaths: paths }),
@@ -31,15 +23,7 @@ beforeAll(async () => {
   games = library.libraryGames;
 });
 
-afterAll(async () => {
-  await application?.stop();
-  await Promise.all([removeFolder(profileRoot), removeFolder(folder)]);
-});
-
-afterEach(async (context) => {
-  await keepScreenshotOfFailure(context, application.page);
-  await closeGame();
-});
+beforeEach(closeGame);
 
 test.each(["game boy", "nes", "snes", "game boy advance"])(
   "plays a %s game from the list, by keyboard",
@@ -72,8 +56,8 @@ test("returns to a saved state, which can be kept, exported and brought back", a
   await application.page.evaluate((it) => window.retrovaneDesktop.loadState(it), slot);
   await waitForPicture(application.page, ({ presses }) => presses === saved.presses);
 
-  const archivePath = path.join(folder, "state.rvsave");
-  await writeFile(dialogAnswers, JSON.stringify([[archivePath], [archivePath]]));
+  const archivePath = path.join(application.folder, "state.rvsave");
+  await application.answerDialogs([archivePath], [archivePath]);
   const { exported, imported, kept, previewWidth } = await application.page.evaluate(async (it) => {
     const desktop = window.retrovaneDesktop;
     const entry = await desktop.copySaveStateSlotToLibrary(it);
@@ -126,7 +110,7 @@ test("keeps the last seconds as a clip that plays and seeks in the page", async 
   });
   const startedAt = performance.now();
   const { gameId, sessionId } = await play("nes");
-  await delay(6000);
+  await playOn(application.page, 2);
   const clip = await application.page.evaluate(async (id) => {
     const { entry } = await window.retrovaneDesktop.saveReplayClip({ sessionId: id });
     const video = document.createElement("video");
@@ -173,11 +157,9 @@ test("keeps a recording that runs or is being written when its game or the appli
     const { activeSession } = await window.retrovaneDesktop.getRunnerStatusSnapshot();
     void window.retrovaneDesktop.stopClipRecording({ sessionId: activeSession?.sessionId ?? "" });
   });
-  await application.stop();
-  application = await startApplication();
+  await application.start();
   await record();
-  await application.stop();
-  application = await startApplication();
+  await application.start();
   const clips = await application.page.evaluate(
     (id) => window.retrovaneDesktop.listClipLibrary({ gameId: id }),
     gameId,
@@ -216,18 +198,10 @@ test("has what a game just saved when the application is started again", async (
   const { presses } = await waitForPicture(application.page);
   await pressA(application.page);
   await waitForPicture(application.page, (picture) => picture.presses === presses + 1);
-  await application.stop();
-  application = await startApplication();
+  await application.start();
   await play("game boy");
   await waitForPicture(application.page, (picture) => picture.presses === presses + 1);
 });
-
-function startApplication(): Promise<RunningApplication> {
-  return RunningApplication.start({
-    environment: { RETROVANE_DIALOG_ANSWERS: dialogAnswers },
-    profileRoot,
-  });
-}
 
 async function play(title: string): Promise<{ gameId: string; sessionId: string }> {
   await chooseGame(application.page, title);

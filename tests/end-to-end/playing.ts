@@ -1,6 +1,5 @@
-import { readFile } from "node:fs/promises";
 import path from "node:path";
-import type { RunnerActiveSession, RunnerCommandEnvelope } from "@retrovane/shared/emulation";
+import type { RunnerActiveSession } from "@retrovane/shared/emulation";
 import type { Page } from "puppeteer-core";
 
 /** The environment in which no game is played; the fake runner itself explains the switches. */
@@ -9,12 +8,6 @@ export function withFakeRunner(switches: string): Record<string, string> {
     FAKE_RUNNER_SWITCHES: switches,
     RETROVANE_RUNNER_BINARY_PATH: path.join(import.meta.dirname, "../fake-runner/fake-runner.ts"),
   };
-}
-
-/** What the fake runner has received, from the file that its switch names. */
-export async function readRunnerCommands(logFilePath: string): Promise<RunnerCommandEnvelope[]> {
-  const lines = (await readFile(logFilePath, "utf8")).trim().split("\n");
-  return lines.map((line) => JSON.parse(line));
 }
 
 /** As a user does it in the library; what comes next may be the game or a question. The title's case is its catalogue's. */
@@ -29,6 +22,14 @@ export async function waitForSession(page: Page): Promise<RunnerActiveSession> {
   );
   if (!activeSession) throw new Error("No game runs.");
   return activeSession;
+}
+
+/** After a pause: what is pressed before the game goes on must be let go before it counts. */
+export async function waitUntilGameRuns(page: Page): Promise<void> {
+  await page.waitForFunction(async () => {
+    const { activeSession } = await window.retrovaneDesktop.getRunnerStatusSnapshot();
+    return activeSession?.runState === "running";
+  });
 }
 
 /** Presses a button by its text or its name. */

@@ -1,40 +1,27 @@
 import { readdir, readFile } from "node:fs/promises";
 import path from "node:path";
 import { type LocalServices, startLocalServices } from "@retrovane/local-services";
-import { afterEach, beforeEach, expect, it } from "vitest";
-import { createProfileRoot, RunningApplication, removeFolder } from "../application.ts";
+import { beforeEach, expect, it } from "vitest";
 import { openKeyring, writeTestPrograms } from "./test-programs.ts";
+import { provideApplication } from "./tested-application.ts";
 
-let application: RunningApplication | undefined;
-let profileRoot: string;
+const application = provideApplication();
+
 let services: LocalServices;
 
 beforeEach(async () => {
-  profileRoot = await createProfileRoot();
   services = await startLocalServices();
+  return () => services.stop();
 });
-
-afterEach(async () => {
-  await application?.stop();
-  await services.stop();
-  await removeFolder(profileRoot);
-});
-
-async function start(programs: string): Promise<RunningApplication> {
-  application = await RunningApplication.start({
-    environment: { ...services.environment, ...(await writeTestPrograms(programs)) },
-    profileRoot,
-  });
-  return application;
-}
 
 const listAnswered = () => services.answered.map(({ endpoint, status }) => `${status} ${endpoint}`);
 
 it.runIf(process.platform === "linux")(
   "opens without waiting for the keyring, registers once, and stays known",
   async () => {
-    const programs = path.join(profileRoot, "programs");
-    const { profileFolder } = await start(programs);
+    const programs = path.join(application.folder, "programs");
+    const environment = { ...services.environment, ...(await writeTestPrograms(programs)) };
+    const { profileFolder } = await application.start({ environment });
     expect(listAnswered()).toEqual([]);
     await openKeyring(programs);
     await expect.poll(listAnswered).toContain("200 POST /v1/telemetry/events");
@@ -45,9 +32,9 @@ it.runIf(process.platform === "linux")(
       expect(await readFile(path.join(userData, name), "utf8")).not.toContain("PRIVATE KEY");
     }
 
-    await application?.stop();
+    await application.stop();
     services.answered.length = 0;
-    await start(programs);
+    await application.start({ environment });
     await expect.poll(listAnswered).toContain("200 POST /v1/telemetry/events");
     expect(listAnswered().join()).not.toContain("installations");
   },

@@ -1,34 +1,21 @@
-import { mkdtemp, readFile, rename, rm, writeFile } from "node:fs/promises";
-import { tmpdir } from "node:os";
+import { readFile, rename, rm, writeFile } from "node:fs/promises";
 import path from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
-import type { Page } from "puppeteer-core";
-import { afterEach, beforeEach, expect, test } from "vitest";
-import { createProfileRoot, RunningApplication, removeFolder } from "../application.ts";
+import { beforeEach, expect, test } from "vitest";
 import { writeTestGame } from "../fixtures/games/build.ts";
-import { pressA, waitForPicture } from "./game-picture.ts";
+import { playOn, pressA, waitForPicture } from "./game-picture.ts";
 import { chooseGame, closeGame, pressButton, pressOverGame, waitForSession } from "./playing.ts";
-import { keepScreenshotOfFailure } from "./screenshots.ts";
+import { provideApplication } from "./tested-application.ts";
 
-let application: RunningApplication;
-let profileRoot: string;
-let folder: string;
+const application = provideApplication();
 
 beforeEach(async () => {
-  profileRoot = await createProfileRoot();
-  folder = await mkdtemp(path.join(tmpdir(), "retrovane-games-"));
-  application = await RunningApplication.start({ profileRoot });
-  const importedSourcePaths = [await writeTestGame("game-boy.gb", folder)];
+  await application.start();
+  const importedSourcePaths = [await writeTestGame("game-boy.gb", application.folder)];
   await application.page.evaluate(
     (paths) => window.retrovaneDesktop.addImportedSourcePaths({ importedSourcePaths: paths }),
     importedSourcePaths,
   );
-});
-
-afterEach(async (context) => {
-  await keepScreenshotOfFailure(context, application.page);
-  await application.stop();
-  await Promise.all([removeFolder(profileRoot), removeFolder(folder)]);
 });
 
 test("goes on from where a game was left, and keeps an autosave that doesn't load", async () => {
@@ -109,7 +96,7 @@ test("stays with a game whose save can't be written, and keeps its recording whe
 
   await pressOverGame(page, "Start manual clip recording");
   await page.waitForSelector("[aria-label='Stop manual clip recording']");
-  await playOn(page);
+  await playOn(page, 1);
   await pressA(page);
   await waitForPicture(page, ({ presses }) => presses === 2);
   await closeGame(page);
@@ -125,18 +112,6 @@ test("stays with a game whose save can't be written, and keeps its recording whe
   await pressButton(page, "Start Fresh");
   await waitForPicture(page, ({ presses }) => presses === 2);
 });
-
-/** For more than two seconds of the game: its square crosses the picture once. */
-async function playOn(page: Page): Promise<void> {
-  for (let crossings = 0; crossings < 2; crossings++) {
-    let lastX = 0;
-    await waitForPicture(page, ({ squareX }) => {
-      const isBack = squareX !== null && squareX < lastX;
-      lastX = squareX ?? lastX;
-      return isBack;
-    });
-  }
-}
 
 /** Of the running game. */
 async function findFiles(): Promise<{ autosave: string; battery: string }> {

@@ -1,42 +1,24 @@
-import { mkdir, mkdtemp, readFile, rename, rm, writeFile } from "node:fs/promises";
-import { tmpdir } from "node:os";
+import { mkdir, readFile, rename, rm } from "node:fs/promises";
 import path from "node:path";
 import { type LocalServices, startLocalServices } from "@retrovane/local-services";
 import type { RunnerCommands } from "@retrovane/shared/emulation";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, test } from "vitest";
 import { createProfileRoot, RunningApplication, removeFolder } from "../application.ts";
 import { writeTestGame } from "../fixtures/games/build.ts";
 import { findAccessibilityFaults } from "./accessibility.ts";
-import {
-  chooseGame,
-  chooseOption,
-  pressButton,
-  readRunnerCommands,
-  waitForSession,
-  withFakeRunner,
-} from "./playing.ts";
-import { keepScreenshotOfFailure } from "./screenshots.ts";
+import { chooseGame, chooseOption, pressButton, waitForSession } from "./playing.ts";
+import { provideApplication } from "./tested-application.ts";
 
-let application: RunningApplication;
+const application = provideApplication();
+
 let services: LocalServices;
-let profileRoot: string;
-let folder: string;
-let logFilePath: string;
 
 beforeEach(async () => {
-  profileRoot = await createProfileRoot();
-  folder = await mkdtemp(path.join(tmpdir(), "retrovane-games-"));
-  logFilePath = path.join(folder, "commands.log");
   services = await startLocalServices();
-  await start();
+  return () => services.stop();
 });
 
-afterEach(async (context) => {
-  await keepScreenshotOfFailure(context, application.page);
-  await application.stop();
-  await services.stop();
-  await Promise.all([removeFolder(profileRoot), removeFolder(folder)]);
-});
+beforeEach(start);
 
 test("every page can be used with a screen reader, in the smallest window", async () => {
   const { page } = application;
@@ -64,7 +46,7 @@ test("every page can be used with a screen reader, in the smallest window", asyn
 
 test("what is changed over a game that is starting reaches it, and is kept", async () => {
   const { page } = application;
-  const importedSourcePath = await writeTestGame("game-boy.gb", folder);
+  const importedSourcePath = await writeTestGame("game-boy.gb", application.folder);
   await page.evaluate(
     (filePath) =>
       window.retrovaneDesktop.addImportedSourcePaths({ importedSourcePaths: [filePath] }),
@@ -81,7 +63,7 @@ test("what is changed over a game that is starting reaches it, and is kept", asy
   const readStored = () =>
     page.evaluate(async () => (await window.retrovaneDesktop.getAudioVideoSettings()).audio);
   const readSent = async () => {
-    const sent = (await readRunnerCommands(logFilePath)).findLast(
+    const sent = (await application.readRunnerCommands()).findLast(
       ({ name }) => name === "setAudioSettings",
     );
     return (sent?.payload as RunnerCommands["setAudioSettings"]["payload"] | undefined)
@@ -133,7 +115,6 @@ test("a gamer tag that is taken says so, and a free one is still there after a r
     await removeFolder(otherRoot);
   }
 
-  await application.stop();
   await start();
   await openSettings("Multiplayer");
   await application.page.waitForFunction(
@@ -144,10 +125,10 @@ test("a gamer tag that is taken says so, and a free one is still there after a r
 
 test("the games of a new watch folder come, and so do those that are put there later", async () => {
   const { page } = application;
-  const watched = path.join(folder, "watched");
+  const watched = path.join(application.folder, "watched");
   await mkdir(watched);
   await writeTestGame("game-boy.gb", watched);
-  await writeFile(path.join(folder, "answers.json"), JSON.stringify([[], [watched]]));
+  await application.answerDialogs([], [watched]);
   await openSettings("Library");
   await pressButton(page, "Choose Folder"); // and cancels
   await page.waitForSelector("::-p-text(Choose Folder)");
@@ -160,13 +141,9 @@ test("the games of a new watch folder come, and so do those that are put there l
 });
 
 async function start(): Promise<void> {
-  application = await RunningApplication.start({
-    environment: {
-      ...services.environment,
-      ...withFakeRunner(`[delay loadRom 2000] [log ${logFilePath}]`),
-      RETROVANE_DIALOG_ANSWERS: path.join(folder, "answers.json"),
-    },
-    profileRoot,
+  await application.start({
+    environment: services.environment,
+    fakeRunner: "[delay loadRom 2000]",
   });
 }
 

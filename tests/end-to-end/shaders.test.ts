@@ -1,32 +1,17 @@
-import { mkdtemp } from "node:fs/promises";
-import { tmpdir } from "node:os";
-import path from "node:path";
 import { decode } from "fast-png";
-import { afterEach, beforeEach, expect, test } from "vitest";
-import { createProfileRoot, RunningApplication, removeFolder } from "../application.ts";
+import { beforeEach, expect, test } from "vitest";
 import { writeTestGame } from "../fixtures/games/build.ts";
-import { chooseGame, waitForSession, withFakeRunner } from "./playing.ts";
-import { keepScreenshotOfFailure } from "./screenshots.ts";
+import { chooseGame, waitForSession } from "./playing.ts";
+import { provideApplication } from "./tested-application.ts";
 
-let application: RunningApplication;
-let profileRoot: string;
-let folder: string;
+const application = provideApplication();
 
-beforeEach(async () => {
-  profileRoot = await createProfileRoot();
-  folder = await mkdtemp(path.join(tmpdir(), "retrovane-games-"));
-  application = await RunningApplication.start({
-    environment: withFakeRunner("[size 160 144] [shade 128]"),
-    profileRoot,
+beforeEach(() =>
+  application.start({
+    fakeRunner: "[size 160 144] [shade 128]",
     switches: ["--enable-unsafe-swiftshader"], // the graphics card of machines without one
-  });
-});
-
-afterEach(async (context) => {
-  await keepScreenshotOfFailure(context, application.page);
-  await application.stop();
-  await Promise.all([removeFolder(profileRoot), removeFolder(folder)]);
-});
+  }),
+);
 
 test("a game is drawn through its shader, and without it once the graphics card is lost", async () => {
   const { page } = application;
@@ -37,7 +22,7 @@ test("a game is drawn through its shader, and without it once the graphics card 
       await desktop.saveVideoSettings({ ...video, shaderPresetId: "posterized" });
       await desktop.addImportedSourcePaths({ importedSourcePaths });
     },
-    [await writeTestGame("game-boy.gb", folder)],
+    [await writeTestGame("game-boy.gb", application.folder)],
   );
   await page.reload();
   await chooseGame(page, "game boy");

@@ -1,22 +1,11 @@
-import { readdir, writeFile } from "node:fs/promises";
+import { readdir } from "node:fs/promises";
 import path from "node:path";
-import { afterEach, beforeEach, expect, test } from "vitest";
-import { createProfileRoot, RunningApplication, removeFolder } from "../application.ts";
-import { keepScreenshotOfFailure } from "./screenshots.ts";
+import { beforeEach, expect, test } from "vitest";
+import { provideApplication } from "./tested-application.ts";
 
-let application: RunningApplication;
-let profileRoot: string;
+const application = provideApplication();
 
-beforeEach(async () => {
-  profileRoot = await createProfileRoot();
-  application = await RunningApplication.start({ profileRoot });
-});
-
-afterEach(async (context) => {
-  await keepScreenshotOfFailure(context, application.page);
-  if (application.isRunning) await application.stop();
-  await removeFolder(profileRoot);
-});
+beforeEach(() => application.start());
 
 test("opens as it was left, and keeps everything in its profile's folder", async () => {
   const { page } = application;
@@ -30,7 +19,7 @@ test("opens as it was left, and keeps everything in its profile's folder", async
     expect.arrayContaining(["managed-library", "retrovane-desktop-settings.json"]),
   );
 
-  application = await RunningApplication.start({ profileRoot });
+  await application.start();
   await expect.poll(() => readWindowState()).toMatchObject({ isMaximized: true });
   await expect.poll(() => application.page.evaluate(() => outerWidth)).toBeGreaterThan(1480);
 });
@@ -47,7 +36,7 @@ test("is maximized, restored and closed by its title bar, which follows other wa
   page
     .$eval("[aria-label='Close window']", (button) => (button as HTMLElement).click())
     .catch(() => {});
-  await application.waitForExit();
+  await application.running.waitForExit();
 });
 
 test("asks its page once before it closes, and finds what the page stored", async () => {
@@ -62,14 +51,14 @@ test("asks its page once before it closes, and finds what the page stored", asyn
     page.close({ runBeforeUnload: true }),
     page.close({ runBeforeUnload: true }),
   ]);
-  await application.waitForExit();
+  await application.running.waitForExit();
 
-  application = await RunningApplication.start({ profileRoot });
+  await application.start();
   expect(await application.page.evaluate(() => localStorage.closeRequests)).toBe("1");
 });
 
 test("can be closed when the process of its page is gone", async () => {
-  const { browser, page } = application;
+  const { browser, page } = application.running;
   const crashed = new Promise((resolve) => page.once("error", resolve));
   (await page.createCDPSession()).send("Page.crash").catch(() => {});
   await crashed;
@@ -77,24 +66,18 @@ test("can be closed when the process of its page is gone", async () => {
   const { targetInfos } = await session.send("Target.getTargets");
   const targetId = targetInfos.find(({ type }) => type === "page")?.targetId ?? "";
   await session.send("Target.closeTarget", { targetId });
-  await application.waitForExit();
+  await application.running.waitForExit();
 });
 
 test("can be closed while its page hangs, though the browser forgot the first wish to", async () => {
-  await application.stop();
-  const answers = path.join(profileRoot, "answers.json");
-  await writeFile(answers, JSON.stringify([["Close"]]));
-  application = await RunningApplication.start({
-    environment: { RETROVANE_DIALOG_ANSWERS: answers },
-    profileRoot,
-  });
+  await application.answerDialogs(["Close"]);
   application.page
     .evaluate(() => {
       for (;;);
     })
     .catch(() => {});
   application.page.close({ runBeforeUnload: true }).catch(() => {});
-  await application.waitForExit();
+  await application.running.waitForExit();
 });
 
 test("never leaves its own page", async () => {
@@ -103,7 +86,7 @@ test("never leaves its own page", async () => {
   await page.evaluate(() => {
     location.href = "http://127.0.0.1:9/";
   });
-  await expect.poll(() => application.output()).toContain("refused to navigate");
+  await expect.poll(() => application.running.output()).toContain("refused to navigate");
   expect(page.url()).toBe(address);
   expect(await readWindowState()).toHaveProperty("isFocused");
 });
