@@ -56,6 +56,10 @@ export function createDiscSetGroupKey(displayTitle: string): string {
     .trim();
 }
 
+export function hasOnlyLatinLetters(title: string): boolean {
+  return !/[^\p{Script=Latin}\P{L}]/u.test(title);
+}
+
 /** As stored by versions that took titles without Latin letters for the same. */
 export function createFormerDiscSetGroupKey(displayTitle: string): string {
   return displayTitle

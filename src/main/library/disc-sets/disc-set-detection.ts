@@ -2,12 +2,14 @@ import type { LibraryGame } from "@retrovane/shared/library";
 import { supportsLibraryDiscSets } from "@retrovane/shared/platform";
 import {
   createFormerDiscSetGroupKey,
+  hasOnlyLatinLetters,
   type ParsedDiscSetTitle,
   parseDiscSetTitleFromPathLike,
 } from "../disc-images/disc-set-title.ts";
+import { formatLibraryGameTitle } from "../rom-metadata/game-title.ts";
 import type {
-  DesktopLibraryGameDiscSetRecord,
-  LibraryGameDiscSetEntry,
+  LibraryGameDiscSetEntry as DiscSet,
+  DesktopLibraryGameDiscSetRecord as DiscSetRecord,
 } from "./disc-set-record.ts";
 
 export interface LibraryGameDiscSetMatch extends ParsedDiscSetTitle {
@@ -16,49 +18,66 @@ export interface LibraryGameDiscSetMatch extends ParsedDiscSetTitle {
   formerAutoGroupKey: string;
 }
 
-/** What the game's title, else its file name, says about its place in a set. */
-export function resolveLibraryGameDiscSetMatch(
-  game: LibraryGame,
-): LibraryGameDiscSetMatch | undefined {
-  const entryName = game.fileName.split("::").at(-1)?.trim() ?? "";
-  const parsed =
-    parseDiscSetTitleFromPathLike(game.title) ?? parseDiscSetTitleFromPathLike(entryName);
-  if (!parsed) return undefined;
-  const formerGroupKey = createFormerDiscSetGroupKey(parsed.displayTitle);
-  return {
-    ...parsed,
-    autoGroupKey: `${game.systemId}:${parsed.groupKey}`,
-    formerAutoGroupKey: `${game.systemId}:${formerGroupKey}`,
-  };
-}
+type GameById = ReadonlyMap<string, LibraryGame>;
 
 /** Games with equal keys hold the same disc. */
 export type GetDiscKey = (gameId: string) => string;
 
-/** Adds a set for every group of discs that belongs to none; else gives the same record back. */
+/** What the game's title, else its file name, says about its place in a set. */
+export function resolveLibraryGameDiscSetMatch(
+  game: LibraryGame,
+): LibraryGameDiscSetMatch | undefined {
+  return listDiscSetMatches(game)[0];
+}
+
+/**
+ * Adds each single disc to the set that its name tells, or to a new one as soon as there are two.
+ * Gives the same record back when there is nothing to add.
+ */
 export function addDetectedDiscSets(
-  stored: DesktopLibraryGameDiscSetRecord,
+  stored: DiscSetRecord,
   games: readonly LibraryGame[],
   getDiscKey: GetDiscKey = (gameId) => gameId,
-): DesktopLibraryGameDiscSetRecord {
-  const record = withoutMixedDiscSets(stored, games);
-  const detected = [...groupUnassignedDiscs(record, games, getDiscKey).values()]
+): DiscSetRecord {
+  const gameById = new Map(games.map((game) => [game.id, game]));
+  const sound = withCurrentGroupKeys(stored, gameById);
+  const record = sound.detachedLibraryGameIds
+    ? sound
+    : withDetachedDiscs(sound, listSingleDiscs(sound, games, getDiscKey));
+  const discSets = Object.values(record.discSetsById);
+  const newGroups = new Map<string, LibraryGame[]>();
+  let isChanged = false;
+  for (const disc of listSingleDiscs(record, games, getDiscKey)) {
+    if (isSuppressed(record, disc)) continue;
+    const place = discSets.findIndex(
+      (discSet) => isOfGroup(disc, discSet) && !hasNumberOf(disc, listDiscs(discSet, gameById)),
+    );
+    const discSet = discSets[place];
+    if (discSet) {
+      discSets[place] = addDisc(discSet, disc, gameById);
+      isChanged = true;
+    } else {
+      const groupKey = resolveLibraryGameDiscSetMatch(disc)?.autoGroupKey ?? "";
+      const group = newGroups.get(groupKey) ?? [];
+      if (!hasNumberOf(disc, group)) newGroups.set(groupKey, [...group, disc]);
+    }
+  }
+  const newDiscSets = [...newGroups.values()]
     .filter((discs) => discs.length > 1)
     .map(createDetectedDiscSet);
-  if (detected.length === 0) return record;
+  if (!isChanged && newDiscSets.length === 0) return record;
   return {
     ...record,
-    discSetsById: {
-      ...record.discSetsById,
-      ...Object.fromEntries(detected.map((discSet) => [discSet.id, discSet])),
-    },
+    discSetsById: Object.fromEntries(
+      [...discSets, ...newDiscSets].map((discSet) => [discSet.id, discSet]),
+    ),
   };
 }
 
 /** By the number that each disc's name tells; discs without one come last. */
 export function sortDiscIdsByDetectedDiscNumber(
   ids: readonly string[],
-  gameById: ReadonlyMap<string, LibraryGame>,
+  gameById: GameById,
 ): string[] {
   const numbers = new Map(
     ids.map((id) => {
@@ -70,65 +89,141 @@ export function sortDiscIdsByDetectedDiscNumber(
   return [...ids].sort((a, b) => Number(numbers.get(a)) - Number(numbers.get(b)));
 }
 
-/** Takes apart what an earlier version put together for want of Latin letters in the titles. */
-function withoutMixedDiscSets(
-  record: DesktopLibraryGameDiscSetRecord,
-  games: readonly LibraryGame[],
-): DesktopLibraryGameDiscSetRecord {
-  const gameById = new Map(games.map((game) => [game.id, game]));
-  const isMixed = ({ autoGroupKey, discLibraryGameIds }: LibraryGameDiscSetEntry) => {
-    const discs = discLibraryGameIds.flatMap((id) => gameById.get(id) ?? []);
-    const matches = discs.flatMap((game) => resolveLibraryGameDiscSetMatch(game) ?? []);
+/** The first counts. Of the others, one may have counted before the game got a better title. */
+function listDiscSetMatches({ fileName, systemId, title }: LibraryGame): LibraryGameDiscSetMatch[] {
+  const entryName = fileName.split("::").at(-1)?.trim() ?? "";
+  const byFileName = parseDiscSetTitleFromPathLike(entryName);
+  const parsed = [
+    parseDiscSetTitleFromPathLike(title),
+    byFileName && parseDiscSetTitleFromPathLike(formatLibraryGameTitle(entryName)),
+    byFileName,
+  ];
+  return parsed
+    .filter((match) => match !== undefined)
+    .map((match) => ({
+      ...match,
+      autoGroupKey: `${systemId}:${match.groupKey}`,
+      formerAutoGroupKey: `${systemId}:${createFormerDiscSetGroupKey(match.displayTitle)}`,
+    }));
+}
+
+/**
+ * Takes apart what an earlier version put together for want of Latin letters in the titles, and
+ * keeps the other sets under the keys by which their discs are found today.
+ */
+function withCurrentGroupKeys(record: DiscSetRecord, gameById: GameById): DiscSetRecord {
+  const stored = Object.values(record.discSetsById);
+  const current = stored.flatMap((discSet) => {
+    const matches = listDiscs(discSet, gameById).flatMap(
+      (game) => resolveLibraryGameDiscSetMatch(game) ?? [],
+    );
     // Discs with other names were attached by the user.
-    const detected = matches.filter((match) => match.formerAutoGroupKey === autoGroupKey);
-    return new Set(detected.map((match) => match.autoGroupKey)).size > 1;
-  };
-  const sound = Object.entries(record.discSetsById).filter(([, discSet]) => !isMixed(discSet));
-  return sound.length === Object.keys(record.discSetsById).length
+    const detected = matches.filter((match) => match.formerAutoGroupKey === discSet.autoGroupKey);
+    const [autoGroupKey = discSet.autoGroupKey, ...others] = new Set(
+      detected.map((match) => match.autoGroupKey),
+    );
+    if (others.length > 0) return [];
+    return autoGroupKey === discSet.autoGroupKey ? discSet : { ...discSet, autoGroupKey };
+  });
+  const isSame = stored.every((discSet, index) => discSet === current[index]);
+  return isSame
     ? record
-    : { ...record, discSetsById: Object.fromEntries(sound) };
+    : { ...record, discSetsById: Object.fromEntries(current.map((each) => [each.id, each])) };
 }
 
-interface DetectedDisc {
-  game: LibraryGame;
-  match: LibraryGameDiscSetMatch;
+/** Earlier versions left discs out of their set only if the user had detached them, or by mistake. */
+function withDetachedDiscs(
+  record: DiscSetRecord,
+  singleDiscs: readonly LibraryGame[],
+): DiscSetRecord {
+  const discSets = Object.values(record.discSetsById);
+  const detached = singleDiscs.filter((disc) =>
+    discSets.some((discSet) => isOfGroup(disc, discSet)),
+  );
+  return { ...record, detachedLibraryGameIds: detached.map((disc) => disc.id) };
 }
 
-function groupUnassignedDiscs(
-  record: DesktopLibraryGameDiscSetRecord,
+function listSingleDiscs(
+  record: DiscSetRecord,
   games: readonly LibraryGame[],
   getDiscKey: GetDiscKey,
-): Map<string, DetectedDisc[]> {
+): LibraryGame[] {
+  const discSets = Object.values(record.discSetsById);
   const assigned = new Set(
-    Object.values(record.discSetsById).flatMap((discSet) =>
-      discSet.discLibraryGameIds.map(getDiscKey),
-    ),
+    [
+      ...discSets.flatMap((discSet) => discSet.discLibraryGameIds),
+      ...(record.detachedLibraryGameIds ?? []),
+    ].map(getDiscKey),
   );
-  const suppressed = new Set(record.suppressedAutoGroupKeys);
-  const groups = new Map<string, DetectedDisc[]>();
-  for (const game of games) {
+  return games.filter((game) => {
     const discKey = getDiscKey(game.id);
-    if (assigned.has(discKey) || !supportsLibraryDiscSets(game.systemId)) continue;
-    const match = resolveLibraryGameDiscSetMatch(game);
-    if (!match?.groupKey || suppressed.has(match.autoGroupKey)) continue;
+    if (assigned.has(discKey) || !supportsLibraryDiscSets(game.systemId)) return false;
+    if (!resolveLibraryGameDiscSetMatch(game)?.groupKey) return false;
     assigned.add(discKey);
-    const discs = groups.get(match.autoGroupKey) ?? [];
-    groups.set(match.autoGroupKey, [...discs, { game, match }]);
-  }
-  return groups;
+    return true;
+  });
 }
 
-function createDetectedDiscSet(discs: DetectedDisc[]): LibraryGameDiscSetEntry {
-  const [first] = discs as [DetectedDisc];
-  const ordered = [...discs].sort((a, b) => a.match.discNumber - b.match.discNumber);
-  const [parent] = ordered as [DetectedDisc];
+function isSuppressed({ suppressedAutoGroupKeys }: DiscSetRecord, disc: LibraryGame): boolean {
+  return listDiscSetMatches(disc).some(
+    ({ autoGroupKey, displayTitle, formerAutoGroupKey }) =>
+      suppressedAutoGroupKeys.includes(autoGroupKey) ||
+      // Titles in other scripts were all the same to earlier versions.
+      (hasOnlyLatinLetters(displayTitle) && suppressedAutoGroupKeys.includes(formerAutoGroupKey)),
+  );
+}
+
+function isOfGroup(disc: LibraryGame, { autoGroupKey }: DiscSet): boolean {
+  return listDiscSetMatches(disc).some((match) => match.autoGroupKey === autoGroupKey);
+}
+
+function hasNumberOf(disc: LibraryGame, discs: readonly LibraryGame[]): boolean {
+  const discNumber = resolveLibraryGameDiscSetMatch(disc)?.discNumber;
+  return discs.some((each) => resolveLibraryGameDiscSetMatch(each)?.discNumber === discNumber);
+}
+
+function listDiscs({ discLibraryGameIds }: DiscSet, gameById: GameById): LibraryGame[] {
+  return discLibraryGameIds.flatMap((id) => gameById.get(id) ?? []);
+}
+
+/** What was played stays where its saves are. */
+function addDisc(discSet: DiscSet, disc: LibraryGame, gameById: GameById): DiscSet {
+  const { bootDiscLibraryGameId, discLibraryGameIds, parentLibraryGameId } = discSet;
+  const discIds = sortDiscIdsByDetectedDiscNumber([...discLibraryGameIds, disc.id], gameById);
+  const grown = { ...discSet, discLibraryGameIds: discIds };
+  const parent = gameById.get(parentLibraryGameId);
+  if (!parent || parent.playMetrics.lastPlayedAt) return grown;
+  const { id } = findLastPlayed(listDiscs(grown, gameById));
+  const isBootDiscChosen = bootDiscLibraryGameId !== parentLibraryGameId;
   return {
-    autoGroupKey: first.match.autoGroupKey,
-    bootDiscLibraryGameId: parent.game.id,
-    discLibraryGameIds: ordered.map(({ game }) => game.id),
-    id: parent.game.id,
-    parentLibraryGameId: parent.game.id,
-    systemId: first.game.systemId,
-    title: first.match.displayTitle,
+    ...grown,
+    bootDiscLibraryGameId: isBootDiscChosen ? bootDiscLibraryGameId : id,
+    id,
+    parentLibraryGameId: id,
   };
+}
+
+function createDetectedDiscSet(discs: LibraryGame[]): DiscSet {
+  const [first] = discs as [LibraryGame];
+  const { autoGroupKey, displayTitle } = resolveLibraryGameDiscSetMatch(
+    first,
+  ) as LibraryGameDiscSetMatch;
+  const gameById = new Map(discs.map((disc) => [disc.id, disc]));
+  const discIds = sortDiscIdsByDetectedDiscNumber([...gameById.keys()], gameById);
+  const { id } = findLastPlayed(discIds.flatMap((discId) => gameById.get(discId) ?? []));
+  return {
+    autoGroupKey,
+    bootDiscLibraryGameId: id,
+    discLibraryGameIds: discIds,
+    id,
+    parentLibraryGameId: id,
+    systemId: first.systemId,
+    title: displayTitle,
+  };
+}
+
+/** The first one if none was played. */
+function findLastPlayed(discs: readonly LibraryGame[]): LibraryGame {
+  const getTime = (disc: LibraryGame) => disc.playMetrics.lastPlayedAt ?? "";
+  return discs.reduce((last, disc) => (getTime(disc) > getTime(last) ? disc : last));
 }

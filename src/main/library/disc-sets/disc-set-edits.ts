@@ -45,7 +45,7 @@ export function applyDiscSetUpdate(
         "That game is already part of a disc set.",
       );
       const attached = [...new Set([...discIds, child.id])];
-      return storeDiscSet(record, {
+      return storeDiscSet(withoutDetached(record, [child.id]), {
         ...current,
         discLibraryGameIds: sortDiscIdsByDetectedDiscNumber(attached, gameById),
       });
@@ -55,7 +55,9 @@ export function applyDiscSetUpdate(
         discIds.includes(payload.childLibraryGameId),
         "That disc is not part of this disc set.",
       );
-      return removeDiscs(record, current, [payload.childLibraryGameId]);
+      return removeDiscs(withDetached(record, payload.childLibraryGameId), current, [
+        payload.childLibraryGameId,
+      ]);
     case "reorder": {
       const ordered = payload.orderedLibraryGameIds;
       refuseUnless(
@@ -78,14 +80,38 @@ export function applyDiscSetUpdate(
   }
 }
 
-/** The record after games have left the library or changed their system. */
+/** The record after the user has deleted games, or moved them to another system. */
 export function removeGamesFromDiscSets(
   record: DiscSetRecord,
   gameIds: readonly string[],
 ): DiscSetRecord {
-  return Object.values(record.discSetsById)
-    .filter((discSet) => discSet.discLibraryGameIds.some((id) => gameIds.includes(id)))
-    .reduce((changed, discSet) => removeDiscs(changed, discSet, gameIds), record);
+  return listDiscSetsOf(record, gameIds).reduce(
+    (changed, discSet) => removeDiscs(changed, discSet, gameIds),
+    withoutDetached(record, gameIds),
+  );
+}
+
+/** The same for what the library itself tidies away: nothing says that the other discs stay apart. */
+export function tidyGamesFromDiscSets(
+  record: DiscSetRecord,
+  gameIds: readonly string[],
+): DiscSetRecord {
+  const discSetsById = { ...record.discSetsById };
+  for (const discSet of listDiscSetsOf(record, gameIds)) {
+    delete discSetsById[discSet.id];
+    const remaining = withDiscs(discSet, withoutIds(discSet.discLibraryGameIds, gameIds));
+    const [firstId, secondId] = remaining.discLibraryGameIds;
+    if (!firstId || !secondId) continue;
+    const id = gameIds.includes(discSet.id) ? firstId : discSet.id;
+    discSetsById[id] = { ...remaining, id, parentLibraryGameId: id };
+  }
+  return { ...withoutDetached(record, gameIds), discSetsById };
+}
+
+function listDiscSetsOf(record: DiscSetRecord, gameIds: readonly string[]): DiscSet[] {
+  return Object.values(record.discSetsById).filter((discSet) =>
+    discSet.discLibraryGameIds.some((id) => gameIds.includes(id)),
+  );
 }
 
 /** A set ends with its parent, and when fewer than two discs remain. */
@@ -94,7 +120,7 @@ function removeDiscs(
   discSet: DiscSet,
   gameIds: readonly string[],
 ): DiscSetRecord {
-  const remaining = discSet.discLibraryGameIds.filter((id) => !gameIds.includes(id));
+  const remaining = withoutIds(discSet.discLibraryGameIds, gameIds);
   // Nothing is left to stay apart, and discs that are imported again are one game again.
   if (remaining.length === 0) return dissolveDiscSet(record, { ...discSet, autoGroupKey: null });
   return remaining.length > 1 && !gameIds.includes(discSet.parentLibraryGameId)
@@ -117,7 +143,22 @@ function dissolveDiscSet(record: DiscSetRecord, { id, autoGroupKey }: DiscSet): 
   const { [id]: _dissolved, ...discSetsById } = record.discSetsById;
   const suppressed = new Set(record.suppressedAutoGroupKeys);
   if (autoGroupKey) suppressed.add(autoGroupKey);
-  return { discSetsById, suppressedAutoGroupKeys: [...suppressed] };
+  return { ...record, discSetsById, suppressedAutoGroupKeys: [...suppressed] };
+}
+
+function withDetached(record: DiscSetRecord, gameId: string): DiscSetRecord {
+  const { detachedLibraryGameIds = [] } = record;
+  return { ...record, detachedLibraryGameIds: [...new Set([...detachedLibraryGameIds, gameId])] };
+}
+
+function withoutDetached(record: DiscSetRecord, gameIds: readonly string[]): DiscSetRecord {
+  const { detachedLibraryGameIds } = record;
+  if (!detachedLibraryGameIds) return record;
+  return { ...record, detachedLibraryGameIds: withoutIds(detachedLibraryGameIds, gameIds) };
+}
+
+function withoutIds(ids: readonly string[], others: readonly string[]): string[] {
+  return ids.filter((id) => !others.includes(id));
 }
 
 /** Sets that the library doesn't show, since games are missing, hold nobody back. */

@@ -3,7 +3,11 @@ import type { LibraryDiscSetUpdatePayload, LibraryGame } from "@retrovane/shared
 import { JsonRecordFile } from "../../persistence/json-record-file.ts";
 import type { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
 import { addDetectedDiscSets, type GetDiscKey } from "./disc-set-detection.ts";
-import { applyDiscSetUpdate, removeGamesFromDiscSets } from "./disc-set-edits.ts";
+import {
+  applyDiscSetUpdate,
+  removeGamesFromDiscSets,
+  tidyGamesFromDiscSets,
+} from "./disc-set-edits.ts";
 import {
   type DesktopLibraryGameDiscSetRecord,
   normalizeDiscSetEntry,
@@ -29,7 +33,7 @@ export class DesktopLibraryGameDiscSetFile {
     return this.file.read();
   }
 
-  /** Forms the sets that the games' names tell; what belongs to a set stays as it is. */
+  /** Forms and completes the sets that the games' names tell. */
   reconcileAutoDetectedDiscSets(
     games: readonly LibraryGame[],
     getDiscKey?: GetDiscKey,
@@ -51,7 +55,12 @@ export class DesktopLibraryGameDiscSetFile {
     return this.file.update((record) => removeGamesFromDiscSets(record, libraryGameIds));
   }
 
-  /** For backups: discs that belong to a set stay there. */
+  /** For games that the library removes by itself. */
+  async tidyLibraryGameReferences(libraryGameIds: readonly string[]): Promise<void> {
+    await this.file.update((record) => tidyGamesFromDiscSets(record, libraryGameIds));
+  }
+
+  /** For backups: discs that belong to a set stay there, and single ones beside it stay single. */
   async addMissing(stored: readonly (object & { parentLibraryGameId: string })[]): Promise<void> {
     await this.file.update((record) => {
       const discSetsById = { ...record.discSetsById };
@@ -63,7 +72,9 @@ export class DesktopLibraryGameDiscSetFile {
         if (isFree) discSetsById[discSet.id] = discSet;
       }
       const isSame = Object.keys(discSetsById).length === Object.keys(record.discSetsById).length;
-      return isSame ? record : { ...record, discSetsById };
+      if (isSame) return record;
+      const { suppressedAutoGroupKeys } = record;
+      return { discSetsById, suppressedAutoGroupKeys };
     });
   }
 

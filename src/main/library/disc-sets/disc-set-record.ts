@@ -16,6 +16,8 @@ export interface LibraryGameDiscSetEntry {
 }
 
 export interface DesktopLibraryGameDiscSetRecord {
+  /** They never join a set by themselves again. Absent in records of earlier versions. */
+  detachedLibraryGameIds?: string[];
   discSetsById: Record<string, LibraryGameDiscSetEntry>;
   /** Groups that the user dissolved: they never form by themselves again. */
   suppressedAutoGroupKeys: string[];
@@ -23,9 +25,12 @@ export interface DesktopLibraryGameDiscSetRecord {
 
 export function normalizeDiscSetRecord(stored: unknown): DesktopLibraryGameDiscSetRecord {
   if (!isRecord(stored) || !isRecord(stored.discSetsById)) {
-    return { discSetsById: {}, suppressedAutoGroupKeys: [] };
+    return { detachedLibraryGameIds: [], discSetsById: {}, suppressedAutoGroupKeys: [] };
   }
   return {
+    ...(stored.detachedLibraryGameIds !== undefined && {
+      detachedLibraryGameIds: distinctTexts(stored.detachedLibraryGameIds),
+    }),
     discSetsById: Object.fromEntries(
       Object.entries(stored.discSetsById).flatMap(([id, entry]) => {
         const discSet = normalizeDiscSetEntry(entry, id);

@@ -1,20 +1,30 @@
 import type { LibraryDiscSetUpdatePayload, LibraryGame } from "@retrovane/shared/library";
 import { describe, expect, it } from "vitest";
 import { addDetectedDiscSets } from "./disc-set-detection.ts";
-import { applyDiscSetUpdate, removeGamesFromDiscSets } from "./disc-set-edits.ts";
+import {
+  applyDiscSetUpdate,
+  removeGamesFromDiscSets,
+  tidyGamesFromDiscSets,
+} from "./disc-set-edits.ts";
 import { type DesktopLibraryGameDiscSetRecord, normalizeDiscSetRecord } from "./disc-set-record.ts";
 
-const empty: DesktopLibraryGameDiscSetRecord = { discSetsById: {}, suppressedAutoGroupKeys: [] };
+const empty = normalizeDiscSetRecord(undefined);
 
 function createGame(id: string, fileName: string, systemId = "ps1"): LibraryGame {
   return {
     fileName,
     id,
+    playMetrics: { lastPlayedAt: null, playCount: 0, secondsPlayed: 0 },
     source: { kind: "file", filePath: id },
     systemId,
     title: id,
   } as LibraryGame;
 }
+
+const playOn = (day: number, game: LibraryGame): LibraryGame => ({
+  ...game,
+  playMetrics: { lastPlayedAt: `2026-12-0${day}T10:00:00.000Z`, playCount: 1, secondsPlayed: 60 },
+});
 
 const two = createGame("two", "Harbor (USA) (Disc 2).cue");
 const one = createGame("one", "Some.7z :: Harbor (USA) (Disc 1).cue");
@@ -52,6 +62,55 @@ describe("detection", () => {
   });
 });
 
+describe("discs that come one after another", () => {
+  const addOneByOne = (discs: LibraryGame[]) =>
+    discs.reduce((record, _disc, index) => {
+      return addDetectedDiscSets(record, discs.slice(0, index + 1));
+    }, empty);
+  const allDiscs = ["one", "two", "three"];
+
+  it.each([
+    ["the lowest number, as none was played", [two, three, one], "one"],
+    ["the one played", [playOn(1, two), three, one], "two"],
+    ["the one played last", [playOn(2, two), playOn(1, one), three], "two"],
+    ["the one played while others were missing", [two, playOn(1, three), one], "three"],
+  ])("become one game, which starts with %s", (_name, discs, parentId) => {
+    expect(listSets(addOneByOne(discs))).toEqual([[parentId, parentId, allDiscs]]);
+  });
+
+  it("leave the disc that the user starts with, and what the set has already", () => {
+    const chosen = applyDiscSetUpdate(
+      addOneByOne([two, three]),
+      { action: "setBootDisc", bootDiscLibraryGameId: "three", parentLibraryGameId: "two" },
+      games,
+    );
+    const another = createGame("another", "Harbor (USA) (Disc 2).chd");
+    const complete = addDetectedDiscSets(chosen, [...games, another]);
+    expect(listSets(complete)).toEqual([["one", "three", allDiscs]]);
+  });
+
+  it("stay apart once the user has detached them, until they are attached again", () => {
+    const disc = { childLibraryGameId: "three", parentLibraryGameId: "one" };
+    const detached = applyDiscSetUpdate(detected, { action: "detach", ...disc }, games);
+    expect(addDetectedDiscSets(detached, games)).toBe(detached);
+    const { detachedLibraryGameIds: _unknown, ...former } = detached;
+    expect(addDetectedDiscSets(normalizeDiscSetRecord(former), games)).toEqual(detached);
+    const attached = applyDiscSetUpdate(detached, { action: "attach", ...disc }, games);
+    const { detachedLibraryGameIds } = attached;
+    expect([listSets(attached), detachedLibraryGameIds]).toEqual([listSets(detected), []]);
+  });
+
+  it("join a set whose half copied disc the library has removed", () => {
+    const rest = tidyGamesFromDiscSets(detected, ["one"]);
+    expect(listSets(rest)).toEqual([["two", "two", ["two", "three"]]]);
+    const whole = createGame("whole", "Harbor (USA) (Disc 1).cue");
+    const sets = [["whole", "whole", ["whole", "two", "three"]]];
+    expect(listSets(addDetectedDiscSets(rest, [two, three, whole]))).toEqual(sets);
+    const last = tidyGamesFromDiscSets(rest, ["two"]);
+    expect(listSets(addDetectedDiscSets(last, [two, three, whole]))).toEqual(sets);
+  });
+});
+
 describe("titles in any script", () => {
   const discs = (titles: string[]) =>
     titles.flatMap((title) =>
@@ -75,6 +134,16 @@ describe("titles in any script", () => {
     expect(addDetectedDiscSets(empty, discs(["!", "?"]))).toBe(empty);
   });
 
+  it.each([
+    ["Pokémon", "pok mon", true],
+    ["Bonus + Extra", "bonus extra", true],
+    ["ゲーム 2", "2", false],
+  ])("%s stays apart if an earlier version noted that as %o: %o", (title, key, isApart) => {
+    const record = { ...empty, suppressedAutoGroupKeys: [`ps1:${key}`] };
+    const sets = listSets(addDetectedDiscSets(record, discs([title])));
+    expect(sets).toHaveLength(isApart ? 0 : 1);
+  });
+
   it("take apart what an earlier version mixed, and leave what the user attached", () => {
     const mixed = discs(["ゲーム", "サガ"]);
     const [first] = Object.values(addDetectedDiscSets(empty, mixed.slice(0, 2)).discSetsById);
@@ -88,7 +157,8 @@ describe("titles in any script", () => {
       ["サガ 1", "サガ 2"],
     ]);
     const attached = normalizeDiscSetRecord(store(["ゲーム 1", "ゲーム 2", "single"]));
-    expect(addDetectedDiscSets(attached, [...mixed.slice(0, 2), single])).toBe(attached);
+    const kept = addDetectedDiscSets(attached, [...mixed.slice(0, 2), single]);
+    expect(listSets(kept)).toEqual(listSets(attached));
   });
 });
 

@@ -89,7 +89,7 @@ export class DesktopLibraryScanner {
     );
     if (outgrownIds.length > 0) {
       await repository.removeGames(outgrownIds);
-      await discSetFile.deleteLibraryGameReferences(outgrownIds);
+      await discSetFile.tidyLibraryGameReferences(outgrownIds);
     }
     await this.save();
   }

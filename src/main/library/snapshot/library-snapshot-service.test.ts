@@ -217,6 +217,21 @@ describe("games on discs", () => {
     expect(libraryGames.map((game) => game.discSet?.discs[1]?.libraryGameId)).toEqual([discIds[0]]);
   });
 
+  it("become one game as they are copied, with the one that was played", async () => {
+    await watch(disc(2));
+    await scan();
+    await watch({ ...disc(1), "Game (Disc 1).bin": "PLAYSTATION" });
+    const [half] = (await scan()).libraryGames as [LibraryGame];
+    await watch(disc(1));
+    const [whole] = (await scan()).libraryGames as [LibraryGame];
+    expect(whole).toMatchObject({ discSet: { discCount: 2 } });
+    expect(whole.id).not.toBe(half.id);
+    await library.playMetricsFile.recordSessionStarted(whole.id, new Date());
+    await watch(disc(3));
+    const { libraryGames } = await restart();
+    expect(libraryGames).toMatchObject([{ discSet: { discCount: 3 }, id: whole.id }]);
+  });
+
   it("are one game again when they are imported after a deletion", async () => {
     await writeFiles(folder, { ...disc(1), ...disc(2) });
     const importDiscs = () => importFiles("Game (Disc 1).cue", "Game (Disc 2).cue");
