@@ -132,7 +132,9 @@ export class GameSession {
       // Most cores bring back the battery's content too, at once or with the game's next save.
       await saves.finish();
       await saves.keepCopy();
-      await loadWithDisc(checked ?? content, core.discDrive, async (state) => {
+      const isShared = this.#launch.saveDataMode === "netplay";
+      const ownFolderName = isShared ? null : this.#launch.gameId;
+      await loadWithDisc(checked ?? content, core.discDrive, ownFolderName, async (state) => {
         await core.loadState(state, { isWhole: checked !== null });
         if (!this.#clock.running) await this.#showState(state);
       });

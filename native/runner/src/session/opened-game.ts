@@ -6,6 +6,7 @@ import { LoadedCore } from "../core/loaded-core.ts";
 import { BatterySaves } from "./battery-saves.ts";
 import type { BegunCoreNote } from "./begun-core.ts";
 import { type GameFile, openGameFile } from "./game-file.ts";
+import { bringSavesAlong } from "./launched-name.ts";
 import { addDisc } from "./state-disc.ts";
 
 /** A core with a game and its battery saves in place, ready for the first frame. */
@@ -28,6 +29,7 @@ export class OpenedGame {
     await mkdir(systemDirectoryPath, { recursive: true });
 
     const isShared = launch.saveDataMode === "netplay";
+    if (!isShared) await bringSavesAlong(launch);
     const core = new LoadedCore(coreFile.filePath, {
       chooseOption: (key, declaration) =>
         chooseOptionValue(key, declaration, launch.coreGraphicsProfile),
@@ -85,7 +87,7 @@ export class OpenedGame {
     this.#note.keep();
     // Some cores play on to the next place where they can save, so whoever saves is a bit ahead.
     if (this.#isShared) await this.core.loadState(state);
-    return addDisc(state, this.core.discDrive);
+    return addDisc(state, this.core.discDrive, { isShared: this.#isShared });
   }
 
   async close(): Promise<void> {

@@ -63,7 +63,8 @@ function isSpare(fileName: string): boolean {
   return temporaryName.test(fileName) || fileName === begunCoreFileName;
 }
 
-async function listSaves(folderPath: string): Promise<string[]> {
+/** Without those of earlier times. */
+export async function listSaves(folderPath: string): Promise<string[]> {
   const entries = await readdir(folderPath, { recursive: true, withFileTypes: true });
   return entries
     .filter((entry) => entry.isFile() && !isSpare(entry.name))

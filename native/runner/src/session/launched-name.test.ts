@@ -1,0 +1,53 @@
+import { mkdir, utimes } from "node:fs/promises";
+import path from "node:path";
+import { createTestFolder, readFiles, writeFiles } from "@retrovane/node-kit/testing/test-files";
+import { beforeEach, expect, test } from "vitest";
+import { createLaunch } from "../../test-support/runner-process.ts";
+import { bringSavesAlong } from "./launched-name.ts";
+
+let folder: string;
+
+beforeEach(async () => {
+  folder = await createTestFolder();
+  await writeFiles(folder, {
+    "a-game.m3u": "/roms/a-game/Saga (Disc 2).cue\n/roms/1/Saga 1.cue\n",
+  });
+});
+
+const start = (fileName: string) =>
+  bringSavesAlong(
+    createLaunch(folder, {
+      coreId: "mednafen-saturn",
+      filePath: path.join(folder, fileName),
+      platformId: "saturn",
+    }),
+  );
+
+async function save(fileName: string, content: string, minute: number): Promise<void> {
+  await writeFiles(folder, { [`saves/${fileName}`]: content });
+  const time = new Date(Date.UTC(2026, 11, 1, 10, minute));
+  await utimes(path.join(folder, "saves", fileName), time, time);
+}
+
+test("a game finds its saves when it gets more discs, and when they are taken apart", async () => {
+  await mkdir(path.join(folder, "saves"));
+  await save("Saga (Disc 2).bkr", "alone", 30);
+  await save("cards/Saga (Disc 2).0.mcr", "card", 0);
+  await save("battery.srm", "battery", 0);
+  await start("a-game.m3u");
+  expect(await readFiles(path.join(folder, "saves"))).toMatchObject({
+    "a-game.bkr": "alone",
+    "cards/a-game.0.mcr": "card",
+  });
+
+  const minuteAfterClockWasSetBack = 1;
+  await save("a-game.bkr", "with others", minuteAfterClockWasSetBack);
+  await start("a-game.m3u");
+  await start("Saga (Disc 2).cue");
+  const files = await readFiles(path.join(folder, "saves"));
+  expect(files).toMatchObject({ "a-game.bkr": "with others", "Saga (Disc 2).bkr": "with others" });
+  const earlier = Object.entries(files).filter(([name]) =>
+    /^earlier-saves.*Disc 2.*bkr$/.test(name),
+  );
+  expect(earlier.map(([, content]) => content)).toEqual(["alone"]);
+});

@@ -1,0 +1,57 @@
+import { cp, readFile, stat, utimes } from "node:fs/promises";
+import path from "node:path";
+import { replaceFileAtomically } from "@retrovane/node-kit/atomic-file";
+import { findSystemReason } from "@retrovane/node-kit/system-reason";
+import type { RunnerLoadRomPayload } from "@retrovane/shared/emulation";
+import { keepSaveCopy, listSaves } from "./save-copies.ts";
+
+/** The date of saves that go on under another name: they don't come back when the clock is set. */
+const longAgo = new Date("2000-01-01");
+
+/**
+ * Many cores name their saves after the file that they are given. For a game that has got more discs
+ * that is a playlist named by the game's id, and once its set is taken apart the disc again. Gives
+ * the newest saves the name by which the core looks for them.
+ */
+export async function bringSavesAlong(launch: RunnerLoadRomPayload): Promise<void> {
+  const { gameId, runtimeDirectoryPaths, source } = launch;
+  if (source.kind !== "file") return;
+  const folderPath = runtimeDirectoryPaths.saveDirectoryPath;
+  const { name } = path.parse(source.filePath);
+  const otherNames = [gameId, ...(await listDiscNames(source.filePath))];
+  try {
+    const newer = [];
+    for (const file of await listSaves(folderPath)) {
+      const fileName = path.basename(file);
+      const otherName = otherNames.find((other) => fileName.startsWith(`${other}.`));
+      if (!otherName || otherName === name) continue;
+      const save = path.join(folderPath, file);
+      const place = path.join(path.dirname(save), name + fileName.slice(otherName.length));
+      const [placeTime, time] = [await readTime(place), await readTime(save)];
+      if (time > placeTime) newer.push({ place, placeTime, save, time });
+    }
+    if (newer.some(({ placeTime }) => placeTime > 0)) await keepSaveCopy(folderPath);
+    for (const { place, save } of newer.sort((a, b) => a.time - b.time)) {
+      await replaceFileAtomically(place, (copy) => cp(save, copy, { preserveTimestamps: true }));
+      // It stays for cores that always name their saves after the disc.
+      await utimes(save, longAgo, longAgo);
+    }
+  } catch (error) {
+    const reason = findSystemReason(error as Error) ?? (error as Error).message;
+    throw new Error(`The game's own save could not be taken over: ${reason}.`, { cause: error });
+  }
+}
+
+async function listDiscNames(filePath: string): Promise<string[]> {
+  if (path.extname(filePath).toLowerCase() !== ".m3u") return [];
+  const playlist = await readFile(filePath, "utf8").catch(() => ""); // the game says so itself
+  return playlist.split("\n").map((line) => path.parse(line.trim()).name);
+}
+
+/** 0 for a file that isn't there. */
+async function readTime(filePath: string): Promise<number> {
+  const status = await stat(filePath).catch((error: NodeJS.ErrnoException) => {
+    if (error.code !== "ENOENT") throw error;
+  });
+  return status?.mtime.getTime() ?? 0;
+}
