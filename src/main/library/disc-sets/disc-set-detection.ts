@@ -44,34 +44,24 @@ export function addDetectedDiscSets(
   const record = sound.detachedLibraryGameIds
     ? sound
     : withDetachedDiscs(sound, listSingleDiscs(sound, games, getDiscKey));
-  const discSets = Object.values(record.discSetsById);
-  const newGroups = new Map<string, LibraryGame[]>();
-  let isChanged = false;
+  const discSets = Object.values(record.discSetsById).map((discSet) =>
+    withPlayedParent(discSet, gameById),
+  );
+  const storedCount = discSets.length;
   for (const disc of listSingleDiscs(record, games, getDiscKey)) {
     if (isSuppressed(record, disc)) continue;
     const place = discSets.findIndex(
       (discSet) => isOfGroup(disc, discSet) && !hasNumberOf(disc, listDiscs(discSet, gameById)),
     );
     const discSet = discSets[place];
-    if (discSet) {
-      discSets[place] = addDisc(discSet, disc, gameById);
-      isChanged = true;
-    } else {
-      const groupKey = resolveLibraryGameDiscSetMatch(disc)?.autoGroupKey ?? "";
-      const group = newGroups.get(groupKey) ?? [];
-      if (!hasNumberOf(disc, group)) newGroups.set(groupKey, [...group, disc]);
-    }
+    if (discSet) discSets[place] = addDisc(discSet, disc, gameById);
+    else discSets.push(createDetectedDiscSet(disc));
   }
-  const newDiscSets = [...newGroups.values()]
-    .filter((discs) => discs.length > 1)
-    .map(createDetectedDiscSet);
-  if (!isChanged && newDiscSets.length === 0) return record;
-  return {
-    ...record,
-    discSetsById: Object.fromEntries(
-      [...discSets, ...newDiscSets].map((discSet) => [discSet.id, discSet]),
-    ),
-  };
+  const newDiscSets = discSets
+    .splice(storedCount)
+    .filter((discSet) => discSet.discLibraryGameIds.length > 1)
+    .map((discSet) => withParent(discSet, findLastPlayed(listDiscs(discSet, gameById))));
+  return withDiscSets(record, [...discSets, ...newDiscSets]);
 }
 
 /** By the number that each disc's name tells; discs without one come last. */
@@ -90,13 +80,22 @@ export function sortDiscIdsByDetectedDiscNumber(
 }
 
 /** The first counts. Of the others, one may have counted before the game got a better title. */
-function listDiscSetMatches({ fileName, systemId, title }: LibraryGame): LibraryGameDiscSetMatch[] {
+function listDiscSetMatches(game: LibraryGame): LibraryGameDiscSetMatch[] {
+  const matches = knownMatches.get(game) ?? readDiscSetMatches(game);
+  knownMatches.set(game, matches);
+  return matches;
+}
+
+/** A look at thousands of discs asks for them again and again. */
+const knownMatches = new WeakMap<LibraryGame, LibraryGameDiscSetMatch[]>();
+
+function readDiscSetMatches({ fileName, systemId, title }: LibraryGame): LibraryGameDiscSetMatch[] {
   const entryName = fileName.split("::").at(-1)?.trim() ?? "";
   const byFileName = parseDiscSetTitleFromPathLike(entryName);
   const parsed = [
     parseDiscSetTitleFromPathLike(title),
-    byFileName && parseDiscSetTitleFromPathLike(formatLibraryGameTitle(entryName)),
     byFileName,
+    byFileName && parseDiscSetTitleFromPathLike(formatLibraryGameTitle(entryName)),
   ];
   return parsed
     .filter((match) => match !== undefined)
@@ -125,10 +124,16 @@ function withCurrentGroupKeys(record: DiscSetRecord, gameById: GameById): DiscSe
     if (others.length > 0) return [];
     return autoGroupKey === discSet.autoGroupKey ? discSet : { ...discSet, autoGroupKey };
   });
-  const isSame = stored.every((discSet, index) => discSet === current[index]);
-  return isSame
-    ? record
-    : { ...record, discSetsById: Object.fromEntries(current.map((each) => [each.id, each])) };
+  return withDiscSets(record, current);
+}
+
+/** The same record if they are the same. */
+function withDiscSets(record: DiscSetRecord, discSets: readonly DiscSet[]): DiscSetRecord {
+  const stored = Object.values(record.discSetsById);
+  const isSame =
+    stored.length === discSets.length && stored.every((each, index) => each === discSets[index]);
+  if (isSame) return record;
+  return { ...record, discSetsById: Object.fromEntries(discSets.map((each) => [each.id, each])) };
 }
 
 /** Earlier versions left discs out of their set only if the user had detached them, or by mistake. */
@@ -186,38 +191,56 @@ function listDiscs({ discLibraryGameIds }: DiscSet, gameById: GameById): Library
   return discLibraryGameIds.flatMap((id) => gameById.get(id) ?? []);
 }
 
-/** What was played stays where its saves are. */
 function addDisc(discSet: DiscSet, disc: LibraryGame, gameById: GameById): DiscSet {
-  const { bootDiscLibraryGameId, discLibraryGameIds, parentLibraryGameId } = discSet;
-  const discIds = sortDiscIdsByDetectedDiscNumber([...discLibraryGameIds, disc.id], gameById);
+  const discIds = sortDiscIdsByDetectedDiscNumber(
+    [...discSet.discLibraryGameIds, disc.id],
+    gameById,
+  );
   const grown = { ...discSet, discLibraryGameIds: discIds };
-  const parent = gameById.get(parentLibraryGameId);
-  if (!parent || parent.playMetrics.lastPlayedAt) return grown;
-  const { id } = findLastPlayed(listDiscs(grown, gameById));
+  return isPlayed(grown, gameById)
+    ? grown
+    : withParent(
+        grown,
+        findLastPlayed(listDiscs(grown, gameById).filter((each) => isOfGroup(each, grown))),
+      );
+}
+
+/** A game that was played must not hide behind a disc that wasn't: its saves would seem to be gone. */
+function withPlayedParent(discSet: DiscSet, gameById: GameById): DiscSet {
+  if (isPlayed(discSet, gameById)) return discSet;
+  const played = listDiscs(discSet, gameById).filter(
+    (disc) => disc.playMetrics.lastPlayedAt && isOfGroup(disc, discSet),
+  );
+  return played.length > 0 ? withParent(discSet, findLastPlayed(played)) : discSet;
+}
+
+function withParent(discSet: DiscSet, { id }: LibraryGame): DiscSet {
+  const { bootDiscLibraryGameId, parentLibraryGameId } = discSet;
   const isBootDiscChosen = bootDiscLibraryGameId !== parentLibraryGameId;
   return {
-    ...grown,
+    ...discSet,
     bootDiscLibraryGameId: isBootDiscChosen ? bootDiscLibraryGameId : id,
     id,
     parentLibraryGameId: id,
   };
 }
 
-function createDetectedDiscSet(discs: LibraryGame[]): DiscSet {
-  const [first] = discs as [LibraryGame];
-  const { autoGroupKey, displayTitle } = resolveLibraryGameDiscSetMatch(
-    first,
-  ) as LibraryGameDiscSetMatch;
-  const gameById = new Map(discs.map((disc) => [disc.id, disc]));
-  const discIds = sortDiscIdsByDetectedDiscNumber([...gameById.keys()], gameById);
-  const { id } = findLastPlayed(discIds.flatMap((discId) => gameById.get(discId) ?? []));
+/** Also true for a set that isn't shown, since its parent is missing. */
+function isPlayed({ parentLibraryGameId }: DiscSet, gameById: GameById): boolean {
+  return gameById.get(parentLibraryGameId)?.playMetrics.lastPlayedAt !== null;
+}
+
+/** The beginning of a set, which needs a second disc. */
+function createDetectedDiscSet(disc: LibraryGame): DiscSet {
+  const { autoGroupKey = null, displayTitle = disc.title } =
+    resolveLibraryGameDiscSetMatch(disc) ?? {};
   return {
     autoGroupKey,
-    bootDiscLibraryGameId: id,
-    discLibraryGameIds: discIds,
-    id,
-    parentLibraryGameId: id,
-    systemId: first.systemId,
+    bootDiscLibraryGameId: disc.id,
+    discLibraryGameIds: [disc.id],
+    id: disc.id,
+    parentLibraryGameId: disc.id,
+    systemId: disc.systemId,
     title: displayTitle,
   };
 }

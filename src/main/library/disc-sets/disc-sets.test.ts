@@ -89,6 +89,14 @@ describe("discs that come one after another", () => {
     expect(listSets(complete)).toEqual([["one", "three", allDiscs]]);
   });
 
+  it("show the game that an earlier version hid behind a disc without saves", () => {
+    const played = [one, playOn(1, two), three, playOn(2, single)];
+    expect(listSets(addDetectedDiscSets(detected, played))).toEqual([["two", "two", allDiscs]]);
+    const attach = { childLibraryGameId: "single", parentLibraryGameId: "one" };
+    const attached = applyDiscSetUpdate(detected, { action: "attach", ...attach }, games);
+    expect(addDetectedDiscSets(attached, [one, two, three, playOn(2, single)])).toBe(attached);
+  });
+
   it("stay apart once the user has detached them, until they are attached again", () => {
     const disc = { childLibraryGameId: "three", parentLibraryGameId: "one" };
     const detached = applyDiscSetUpdate(detected, { action: "detach", ...disc }, games);

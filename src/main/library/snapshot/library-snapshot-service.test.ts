@@ -33,6 +33,7 @@ import {
 } from "@retrovane/shared/library";
 import type { PlatformId } from "@retrovane/shared/platform";
 import { beforeEach, describe, expect, it, type MockInstance, onTestFinished, vi } from "vitest";
+import { normalizeDiscSetRecord } from "../disc-sets/disc-set-record.ts";
 import { createManagedLibraryGameId } from "../managed/managed-library-game-id.ts";
 import { DesktopManagedRomRepository } from "../managed/managed-rom-repository.ts";
 import { startTestLibrary, type TestLibrary } from "../testing/test-library.ts";
@@ -230,6 +231,21 @@ describe("games on discs", () => {
     await watch(disc(3));
     const { libraryGames } = await restart();
     expect(libraryGames).toMatchObject([{ discSet: { discCount: 3 }, id: whole.id }]);
+  });
+
+  it("stay apart from a set that comes out of a backup without them", async () => {
+    await watch({ ...disc(1), ...disc(2), ...disc(3) });
+    const [{ discSet, id }] = (await scan()).libraryGames as [LibraryGame];
+    await library.snapshotService.updateLibraryGameDiscSet({
+      action: "detach",
+      childLibraryGameId: discSet?.discs[2]?.libraryGameId ?? "",
+      parentLibraryGameId: id,
+    });
+    const { discSetsById } = await library.discSetFile.read();
+    await library.discSetFile.write(normalizeDiscSetRecord(undefined));
+    await library.discSetFile.addMissing(Object.values(discSetsById));
+    const { libraryGames } = await restart();
+    expect(libraryGames.map((game) => game.discSet?.discCount ?? 1).sort()).toEqual([1, 2]);
   });
 
   it("are one game again when they are imported after a deletion", async () => {
