@@ -1,6 +1,9 @@
 import { mkdir, readdir, rm } from "node:fs/promises";
 import path from "node:path";
-import { removeAbandonedSevenZipCaches } from "@retrovane/node-kit/archive/seven-zip-cache-folder";
+import {
+  isProcessRunning,
+  removeAbandonedSevenZipCaches,
+} from "@retrovane/node-kit/archive/seven-zip-cache-folder";
 import { sliceForOthers } from "@retrovane/node-kit/slices";
 import { isLeftoverTemporaryName } from "@retrovane/node-kit/temporary-names";
 import { listFilesWithin } from "../file-threads/file-threads.ts";
@@ -30,35 +33,29 @@ export class DesktopManagedLibraryDirectoryService {
         paths.screenshotsDirectoryPath,
       ].map((directoryPath) => mkdir(directoryPath, { recursive: true })),
     );
-    for (const directoryPath of [
-      paths.clipsDirectoryPath,
-      paths.romsDirectoryPath,
-      paths.saveStatesDirectoryPath,
-      paths.screenshotsDirectoryPath,
-      paths.metadataDirectoryPath,
-    ]) {
-      for await (const files of sliceForOthers(await listFilesWithin(directoryPath))) {
-        const leftovers = files.map(({ filePath }) => findLeftover(filePath, directoryPath));
-        await removeAll(new Set(leftovers));
-      }
+    const { rootDirectoryPath } = paths;
+    for await (const files of sliceForOthers(await listFilesWithin(rootDirectoryPath))) {
+      const leftovers = files.map(({ filePath }) => findLeftover(filePath, rootDirectoryPath));
+      await removeAll(new Set(leftovers));
     }
     // Empty folders, and what lies beside the files of this folder's owner.
-    for (const directoryPath of [
-      paths.romsDirectoryPath,
-      paths.preferencesDirectoryPath,
-      path.dirname(paths.rootDirectoryPath),
-    ]) {
-      const names = (await readdir(directoryPath)).filter((name) => isLeftoverTemporaryName(name));
+    for (const directoryPath of [paths.romsDirectoryPath, path.dirname(rootDirectoryPath)]) {
+      const names = (await readdir(directoryPath)).filter(isLeftover);
       await removeAll(names.map((name) => path.join(directoryPath, name)));
     }
     await removeAbandonedSevenZipCaches();
   }
 }
 
+/** The runner may still be finishing what it saves of the last game. */
+function isLeftover(name: string): boolean {
+  return isLeftoverTemporaryName(name, isProcessRunning);
+}
+
 /** The path up to the name that tells it; a folder's name counts for all that is in it. */
 function findLeftover(filePath: string, directoryPath: string): string | undefined {
   const names = filePath.slice(directoryPath.length + 1).split(path.sep);
-  const index = names.findIndex((name) => isLeftoverTemporaryName(name));
+  const index = names.findIndex(isLeftover);
   return index < 0 ? undefined : path.join(directoryPath, ...names.slice(0, index + 1));
 }
 

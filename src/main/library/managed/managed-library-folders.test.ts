@@ -29,17 +29,22 @@ it("makes the folders and removes what an interrupted run left behind", async ()
     createTemporaryPath(`managed-library/roms/${id}/Now.nes`),
     `managed-library/save-states/${id}/mgba/.slot-1.ss.1.${Date.now()}.${uuid}.tmp`,
     "managed-library/metadata/library-game-metadata.json",
+    // The process that began it hasn't ended.
+    `managed-library/core-data/saves/mgba/${id}/.Game.srm.${process.ppid}.1700000000000.${uuid}.tmp`,
   ];
   const stale = [
-    `managed-library/roms/${id}/deep/Game.nes.tmp-1-1700000000000`,
+    `managed-library/roms/${id}/deep/Game.nes.tmp-999999999-1700000000000`,
     // A new process may have got the old one's id.
     `managed-library/roms/import.tmp-${process.pid}-1700000000000/Game.nes`,
-    `managed-library/metadata/disc-sets/.a.m3u.1.1700000000000.${uuid}.tmp`,
-    `managed-library/preferences/.a.json.1.1700000000000.${uuid}.tmp`,
-    `managed-library/clips/.recording-cache/${id}/recording.mp4.tmp-1-1700000000000`,
-    `managed-library/save-states/${id}/mgba/.autosave.ss.1.1700000000000.${uuid}.tmp`,
-    `managed-library/screenshots/${id}/.a.png.1.1700000000000.${uuid}.tmp`,
-    `.settings.json.1.1700000000000.${uuid}.tmp`,
+    `managed-library/metadata/disc-sets/.a.m3u.999999999.1700000000000.${uuid}.tmp`,
+    `managed-library/preferences/.a.json.999999999.1700000000000.${uuid}.tmp`,
+    `managed-library/clips/.recording-cache/${id}/recording.mp4.tmp-999999999-1700000000000`,
+    `managed-library/save-states/${id}/mgba/.autosave.ss.999999999.1700000000000.${uuid}.tmp`,
+    `managed-library/screenshots/${id}/.a.png.999999999.1700000000000.${uuid}.tmp`,
+    `.settings.json.999999999.1700000000000.${uuid}.tmp`,
+    `managed-library/artwork/.a.png.999999999.1700000000000.${uuid}.tmp`,
+    `managed-library/core-data/saves/mgba/${id}/.Game.srm.999999999.1700000000000.${uuid}.tmp`,
+    `managed-library/save-state-library/${id}/a/.metadata.json.999999999.1700000000000.${uuid}.tmp`,
   ];
   await writeNames([...kept, ...stale]);
   const abandonedCache = await mkdtemp(path.join(tmpdir(), "retrovane-7z-cache-"));
@@ -60,6 +65,7 @@ it("makes the folders and removes what an interrupted run left behind", async ()
     "metadata",
     "preferences",
     "roms",
+    "save-state-library",
     "save-states",
     "screenshots",
   ]);
