@@ -1,8 +1,13 @@
-import { mkdir } from "node:fs/promises";
+import { mkdir, rename } from "node:fs/promises";
 import path from "node:path";
-import { describe, expect, it } from "vitest";
+import { describe, expect, it, vi } from "vitest";
 import { writeFileAtomically, writeJsonFileAtomically } from "./atomic-file.ts";
 import { createTestFolder, readFiles } from "./testing/test-files.ts";
+
+vi.mock("node:fs/promises", async (importOriginal) => {
+  const original = await importOriginal<typeof import("node:fs/promises")>();
+  return { ...original, rename: vi.fn(original.rename) };
+});
 
 describe("a write", () => {
   it("leaves the new content, the previous one as backup, and nothing else", async () => {
@@ -37,6 +42,14 @@ describe("a write", () => {
     await mkdir(path.join(folder, "folder"));
     await expect(writeFileAtomically(path.join(folder, "folder"), "text")).rejects.toThrow();
     expect(await readTexts(folder)).toEqual({ "record.json": "1", "record.json.bak": "0" });
+  });
+
+  it("waits for a program that holds the file", async () => {
+    const folder = await createTestFolder({ "record.json": "1" });
+    const held = Object.assign(new Error("EPERM: operation not permitted"), { code: "EPERM" });
+    vi.mocked(rename).mockRejectedValueOnce(held).mockRejectedValueOnce(held);
+    await writeFileAtomically(path.join(folder, "record.json"), "2", { backup: false });
+    expect(await readTexts(folder)).toEqual({ "record.json": "2" });
   });
 
   it("never replaces a good backup by a broken record", async () => {
