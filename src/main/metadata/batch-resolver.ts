@@ -5,6 +5,7 @@ import {
 } from "@retrovane/shared/library";
 import type { DesktopArtworkAssetImporter } from "../library/artwork/artwork-asset-importer.ts";
 import type { DesktopLibraryGameMetadataFile } from "../library/metadata/game-metadata-file.ts";
+import type { StoredGameMetadata } from "../library/metadata/game-metadata-record.ts";
 import type { DesktopLibrarySnapshotService } from "../library/snapshot/library-snapshot-service.ts";
 import type { DesktopAppSettingsService } from "../settings/app-settings.ts";
 import { importsRemoteArtwork } from "./artwork-options.ts";
@@ -35,6 +36,13 @@ export interface LibraryMetadataProgressReporter {
   setActiveBatch(batchSize: number, activeTitle: string | null): void;
 }
 
+interface BatchOptions {
+  /** Games that are tried again now, though their last failure makes later look-ups wait. */
+  failedIds?: ReadonlySet<string>;
+  /** Also for games that had better wait. */
+  forceRefresh?: boolean;
+}
+
 type JobResults = ReadonlyMap<string, LibraryMetadataJobResult>;
 
 /** Looks up one batch of games and stores what is found, under what the user has changed. */
@@ -46,7 +54,7 @@ export class DesktopLibraryMetadataResolutionBatchResolver {
 
   async resolveLibraryGameIds(
     libraryGameIds: readonly string[],
-    { forceRefresh = false }: { forceRefresh?: boolean } = {},
+    { failedIds, forceRefresh = false }: BatchOptions = {},
   ): Promise<JobResults> {
     const { appSettings, library, metadataClient, metadataFile } = this.dependencies;
     const settings = await appSettings.getSettings();
@@ -65,7 +73,7 @@ export class DesktopLibraryMetadataResolutionBatchResolver {
     const games = libraryGameIds.flatMap((id) => {
       const game = gameById.get(id);
       const waitsUntil = lookupStates[id]?.nextAttemptAfter ?? 0;
-      const isDue = forceRefresh || waitsUntil <= now;
+      const isDue = forceRefresh || failedIds?.has(id) || waitsUntil <= now;
       return game && isDue && shouldRefreshLibraryGameMetadata(game, importRemoteArtwork)
         ? game
         : [];
@@ -109,7 +117,7 @@ export class DesktopLibraryMetadataResolutionBatchResolver {
   private async store(
     updates: readonly LibraryGameMetadataPayload[],
     gameById: ReadonlyMap<string, LibraryGame>,
-    before: Readonly<Record<string, LibraryGameMetadataPayload>>,
+    before: Readonly<Record<string, StoredGameMetadata>>,
   ): Promise<ReadonlySet<string>> {
     if (updates.length === 0) return new Set();
     const { announceChange, artworkImporter, library, metadataFile } = this.dependencies;
@@ -139,10 +147,11 @@ export class DesktopLibraryMetadataResolutionBatchResolver {
 /** Neither the file's own title nor the service's last one: it is the user's. */
 function isTypedTitle(
   { remoteMetadata, title }: LibraryGame,
-  stored: LibraryGameMetadataPayload | undefined,
+  stored: StoredGameMetadata | undefined,
   foundTitle: string | undefined,
 ): boolean {
   if (!stored) return false;
-  const remoteTitles = [remoteMetadata?.canonicalTitle, remoteMetadata?.headerTitle];
+  const { canonicalTitle, headerTitle } = remoteMetadata ?? {};
+  const remoteTitles = [canonicalTitle, headerTitle, stored.lookedUpTitle];
   return title !== foundTitle && !remoteTitles.includes(title);
 }

@@ -15,10 +15,14 @@ import { DesktopManagedLibraryPathResolver } from "../library/managed/managed-li
 import { DesktopLibraryGameMetadataFile } from "../library/metadata/game-metadata-file.ts";
 import { applyLibraryGameMetadataUpdate } from "../library/metadata/game-metadata-record.ts";
 import { startAccess, startTestServices } from "../security/testing/test-service-access.ts";
-import { DesktopLibraryMetadataResolutionBatchResolver } from "./batch-resolver.ts";
+import {
+  DesktopLibraryMetadataResolutionBatchResolver,
+  type MetadataBatchDependencies,
+} from "./batch-resolver.ts";
 import { createDesktopLibraryGameMetadataLookupStateUpdate } from "./lookup-state.ts";
 import { DesktopRemoteLibraryMetadataClient } from "./metadata-client.ts";
 import { DesktopRemoteArtworkImportService } from "./remote-artwork-import.ts";
+import { DesktopLibraryMetadataResolutionQueue } from "./resolution-queue.ts";
 
 const paths = new DesktopManagedLibraryPathResolver();
 const endpoint = "POST /v1/desktop/metadata/batch-resolve";
@@ -61,28 +65,29 @@ const createGame = (id: string, title = `Game ${id}`): LibraryGame => ({
 });
 
 /** The library's games with what is stored about them, as the batch resolver sees them. */
-function createResolver(found: readonly LibraryGame[]) {
-  return new DesktopLibraryMetadataResolutionBatchResolver(
-    {
-      announceChange: () => {},
-      appSettings: { getSettings: async () => defaultDesktopAppSettingsSnapshot },
-      artworkImporter: importer,
-      library: {
-        getSnapshot: async () => {
-          const { libraryGameMetadataById } = await metadataFile.read();
-          const libraryGames = found.map((game) =>
-            applyLibraryGameMetadataUpdate(game, libraryGameMetadataById[game.id]),
-          );
-          return { featuredGameId: null, importedSources: [], libraryGames, watchFolders: [] };
-        },
-        readFoundTitles: async () => new Map(found.map(({ id, title }) => [id, title])),
-      },
-      metadataClient: client,
-      metadataFile,
+const createDependencies = (found: readonly LibraryGame[]): MetadataBatchDependencies => ({
+  announceChange: () => {},
+  appSettings: { getSettings: async () => defaultDesktopAppSettingsSnapshot },
+  artworkImporter: importer,
+  library: {
+    getSnapshot: async () => {
+      const { libraryGameMetadataById } = await metadataFile.read();
+      const libraryGames = found.map((game) =>
+        applyLibraryGameMetadataUpdate(game, libraryGameMetadataById[game.id]),
+      );
+      return { featuredGameId: null, importedSources: [], libraryGames, watchFolders: [] };
     },
-    { addUpdatedCount: () => {}, setActiveBatch: () => {} },
-  );
-}
+    readFoundTitles: async () => new Map(found.map(({ id, title }) => [id, title])),
+  },
+  metadataClient: client,
+  metadataFile,
+});
+
+const createResolver = (found: readonly LibraryGame[]) =>
+  new DesktopLibraryMetadataResolutionBatchResolver(createDependencies(found), {
+    addUpdatedCount: () => {},
+    setActiveBatch: () => {},
+  });
 
 const edit = (game: LibraryGame, changes: Partial<LibraryGameMetadataPayload>) => {
   const { coverAssetUrl, description, genreTags, id, remoteMetadata, title } = game;
@@ -158,6 +163,31 @@ it("keeps a title that the user typed, and takes the rest", async () => {
     title: "My own",
   });
   expect(libraryGameMetadataById.found?.title).toBe("Game Found");
+});
+
+it("gives up a title that came from a look-up for another console", async () => {
+  const game = createGame("moved");
+  const resolver = createResolver([game]);
+  await edit(game, {});
+  await resolver.resolveLibraryGameIds(["moved"]);
+  const title = "Game Moved";
+  await edit(game, { systemId: "snes", title });
+  await edit(game, { description: "My own", systemId: "snes", title });
+  services.metadata.rearrange = (results) =>
+    results.map((result) => ({ ...result, metadata: { canonicalTitle: "The Right One" } }));
+  await resolver.resolveLibraryGameIds(["moved"]);
+  const { libraryGameMetadataById } = await metadataFile.read();
+  expect(libraryGameMetadataById.moved?.title).toBe("The Right One");
+});
+
+it("finds at its next try what a short failure kept back", async () => {
+  const games = ["a", "b", "c"].map((id) => createGame(id));
+  for (let time = 0; time < 2; time += 1) services.switches.once(endpoint, { status: 503 });
+  new DesktopLibraryMetadataResolutionQueue(createDependencies(games)).enqueueLibraryGameIds(
+    games.map(({ id }) => id),
+  );
+  const readIds = async () => Object.keys((await metadataFile.read()).libraryGameMetadataById);
+  await expect.poll(readIds, { timeout: 10_000 }).toHaveLength(3);
 });
 
 it("waits before it asks again for what wasn't found", async () => {

@@ -10,6 +10,7 @@ import {
   type MetadataBatchDependencies,
 } from "./batch-resolver.ts";
 import { resolveDesktopMetadataBatchSize } from "./batch-size.ts";
+import type { LibraryMetadataJobResult } from "./lookup-state.ts";
 
 /** The waits before the second, third and fourth attempt; then a game is given up. */
 const metadataResolutionRetryDelaysMs = [1_000, 3_000, 8_000];
@@ -30,6 +31,8 @@ export class DesktopLibraryMetadataResolutionQueue {
   private readonly retryTimers = new Map<string, NodeJS.Timeout>();
   private readonly attempts = new Map<string, number>();
   private readonly forcedIds = new Set<string>();
+  /** The wait that is stored for them comes from the failures that are tried again. */
+  private readonly failedIds = new Set<string>();
   private isProcessing = false;
   /** Without a connection, every batch fails for the same reason. */
   private lastFailure: string | undefined;
@@ -119,21 +122,24 @@ export class DesktopLibraryMetadataResolutionQueue {
     this.emitProgressChanged();
     const forceRefresh = ids.some((id) => this.forcedIds.has(id));
     const results = await this.batchResolver
-      .resolveLibraryGameIds(ids, { forceRefresh })
+      .resolveLibraryGameIds(ids, { failedIds: this.failedIds, forceRefresh })
       .catch((error) => this.reportFailure(error.message));
     if (results) this.lastFailure = undefined;
     this.activeBatch = { batchSize: 0, title: null };
     for (const id of ids) {
-      const result = results?.get(id) ?? "retry";
-      this.forcedIds.delete(id);
-      if (result === "retry") {
-        this.enqueueRetry(id);
-        continue;
-      }
-      this.attempts.delete(id);
-      this.counts[result === "failed" ? "failedCount" : "completedCount"] += 1;
+      const result = results?.get(id);
+      if (result === "retry") this.failedIds.add(id);
+      if (result && result !== "retry") this.finish(id, result);
+      else this.enqueueRetry(id);
     }
     this.emitProgressChanged();
+  }
+
+  private finish(id: string, result: LibraryMetadataJobResult): void {
+    this.attempts.delete(id);
+    this.failedIds.delete(id);
+    this.forcedIds.delete(id);
+    this.counts[result === "failed" ? "failedCount" : "completedCount"] += 1;
   }
 
   private reportFailure(reason: string): undefined {
@@ -144,8 +150,7 @@ export class DesktopLibraryMetadataResolutionQueue {
   private enqueueRetry(id: string): void {
     const delayMs = metadataResolutionRetryDelaysMs[(this.attempts.get(id) ?? 1) - 1];
     if (delayMs === undefined) {
-      this.attempts.delete(id);
-      this.counts.failedCount += 1;
+      this.finish(id, "failed");
       return;
     }
     const timer = setTimeout(() => {

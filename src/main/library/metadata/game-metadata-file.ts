@@ -12,6 +12,7 @@ import {
   type DesktopLibraryGameMetadataRecord as MetadataRecord,
   metadataPayloadTests,
   normalizeGameMetadataRecord,
+  type StoredGameMetadata,
 } from "./game-metadata-record.ts";
 
 /** What the user and the metadata service say about games beyond what a scan finds out. */
@@ -150,9 +151,25 @@ function storeMetadata(
     libraryGameLookupStateById: omit(record.libraryGameLookupStateById, ids),
     libraryGameMetadataById: {
       ...record.libraryGameMetadataById,
-      ...Object.fromEntries(payloads.map((payload) => [payload.libraryGameId, payload])),
+      ...Object.fromEntries(
+        payloads.map((payload) => {
+          const id = payload.libraryGameId;
+          return [id, keepLookedUpTitle(payload, record.libraryGameMetadataById[id])];
+        }),
+      ),
     },
   };
+}
+
+/** A title would pass for the user's once the look-up that it came from is no longer there. */
+function keepLookedUpTitle(
+  payload: LibraryGameMetadataPayload,
+  former: StoredGameMetadata | undefined,
+): StoredGameMetadata {
+  if (payload.remoteMetadata || !former) return payload;
+  const { canonicalTitle, headerTitle } = former.remoteMetadata ?? {};
+  const lookedUpTitle = canonicalTitle ?? headerTitle ?? former.lookedUpTitle;
+  return lookedUpTitle ? { ...payload, lookedUpTitle } : payload;
 }
 
 function without(ids: readonly string[], removed: readonly string[]): string[] {

@@ -10,11 +10,16 @@ import { defaultPlatformDescriptors } from "@retrovane/shared/platform";
 import { isRecord, isText, isTextOrNull, type MemberTests } from "../../settings/members.ts";
 import { normalizeDesktopArtworkAssetUrl } from "../artwork/artwork-asset-url.ts";
 
+export interface StoredGameMetadata extends LibraryGameMetadataPayload {
+  /** What an earlier look-up called the game, such as one for another console. */
+  lookedUpTitle?: string;
+}
+
 export interface DesktopLibraryGameMetadataRecord {
   /** Games that the user deleted. Scans leave them out until something brings them back. */
   deletedLibraryGameIds: string[];
   libraryGameLookupStateById: Record<string, LibraryGameMetadataLookupState>;
-  libraryGameMetadataById: Record<string, LibraryGameMetadataPayload>;
+  libraryGameMetadataById: Record<string, StoredGameMetadata>;
 }
 
 /** What a change of a game's metadata must be. */
@@ -81,9 +86,9 @@ function normalizeEntries<Entry>(
   return sound;
 }
 
-function normalizeMetadata(stored: unknown, id: string): LibraryGameMetadataPayload | null {
+function normalizeMetadata(stored: unknown, id: string): StoredGameMetadata | null {
   if (!isRecord(stored)) return null;
-  const { coverAssetUrl, description, genreTags, libraryGameId, title } = stored;
+  const { coverAssetUrl, description, genreTags, libraryGameId, lookedUpTitle, title } = stored;
   if (
     !(coverAssetUrl === null || typeof coverAssetUrl === "string") ||
     typeof description !== "string" ||
@@ -99,6 +104,7 @@ function normalizeMetadata(stored: unknown, id: string): LibraryGameMetadataPayl
     description,
     genreTags: [...new Set(genreTags)].filter((tag) => genreIds.has(tag)),
     libraryGameId: id,
+    ...(typeof lookedUpTitle === "string" && { lookedUpTitle }),
     remoteMetadata: normalizeRemoteMetadata(stored.remoteMetadata),
     remoteMetadataCache: normalizeRemoteMetadataCache(stored.remoteMetadataCache),
     ...(system && { systemId: system.id }),
