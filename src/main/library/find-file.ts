@@ -5,9 +5,22 @@ import { toDiskPath } from "@retrovane/node-kit/disk-names";
 // Three times as fast as the one of "node:fs/promises", and a scan looks for thousands of files.
 const stat = promisify(statWithCallback);
 
-/** Absent when there is no regular file at the path. */
+/** With any other failure, such as that of a network disk, something may well be there. */
+const missingCodes = ["ENAMETOOLONG", "ENOENT", "ENOTDIR"];
+
+export function isMissing(error: unknown): boolean {
+  return missingCodes.includes(String((error as NodeJS.ErrnoException).code));
+}
+
+export function ignoreMissing(error: unknown): undefined {
+  if (!isMissing(error)) throw error;
+}
+
+/** Absent when there is no regular file at the path; fails when that can't be told for now. */
 export async function findFile(filePath: string): Promise<Stats | undefined> {
-  const status = await stat(toDiskPath(filePath)).catch(() => undefined);
+  // No file has such a name, though a sheet may hold anything.
+  if (filePath.includes("\0")) return undefined;
+  const status = await stat(toDiskPath(filePath)).catch(ignoreMissing);
   return status?.isFile() ? status : undefined;
 }
 

@@ -1,3 +1,5 @@
+import { stat } from "node:fs/promises";
+import { toDiskPath } from "../disk-names.ts";
 import { normalizeFileExtension } from "../file-extension.ts";
 import type { ArchiveKind, ArchiveReader } from "./archive-reader.ts";
 import { SevenZipArchiveReader } from "./seven-zip-archive-reader.ts";
@@ -23,6 +25,9 @@ export class DesktopArchiveReaderFactory {
   async openArchive(filePath: string): Promise<ArchiveReader | undefined> {
     const kind = this.getArchiveKindForPath(filePath);
     if (!kind) return undefined;
+    // Opening a named pipe would wait for ever.
+    const status = await stat(toDiskPath(filePath)).catch(() => undefined);
+    if (!status?.isFile()) return undefined;
     const reader = new SevenZipArchiveReader(filePath, kind);
     if (kind === "sevenZip") return (await hasEntries(reader)) ? reader : undefined;
     const zipReader = await ZipArchiveReader.open(filePath).catch(() => undefined);

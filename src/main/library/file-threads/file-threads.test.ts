@@ -5,6 +5,7 @@ import { tmpdir } from "node:os";
 import path from "node:path";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { FileThreadPool } from "./file-thread-pool.ts";
+import { listFilesWithin } from "./file-threads.ts";
 import { type Task, workInThread } from "./thread-work.ts";
 
 const content = Buffer.from(Array.from({ length: 10_000 }, (_, index) => index % 251));
@@ -43,6 +44,11 @@ it("copies a file whole from a disk that hands it out in parts", async () => {
   parentPort.emit("message", [{ kind: "copy", path: filePath, copyPath }] satisfies Task[]);
 
   expect(await readFile(copyPath)).toEqual(content);
+});
+
+it("lists files under the paths that others have for them, also in a drive's root", async () => {
+  const files = await listFilesWithin(folderPath + path.sep);
+  expect(files.map((file) => file.filePath)).toEqual([filePath]);
 });
 
 it("fails what a thread was doing when it ends, and goes on in another one", async () => {

@@ -268,7 +268,9 @@ export function workInThread(): void {
   };
 
   const list = ({ extensions, leftOutPath, ...task }: ListTask): void => {
-    const separator = Buffer.from(path.sep);
+    // A drive's root ends with a separator already. Latin-1 keeps every byte as it is.
+    const join = (folderPath: Buffer, name: Buffer) =>
+      Buffer.from(path.join(folderPath.toString("latin1"), name.toString("latin1")), "latin1");
     const leftOut = Buffer.from(leftOutPath);
     const isWanted = (name: Buffer) =>
       !extensions || extensions.has(path.extname(name.toString("latin1")).slice(1).toLowerCase());
@@ -283,16 +285,17 @@ export function workInThread(): void {
         entries = fs.readdirSync(folder.folderPath, { encoding: "buffer", withFileTypes: true });
       } catch {}
       for (const entry of entries) {
-        const entryPath = Buffer.concat([folder.folderPath, separator, entry.name]);
+        const entryPath = join(folder.folderPath, entry.name);
         if (entry.isDirectory()) {
           folders.push({
             folderPath: entryPath,
-            withoutLinks: Buffer.concat([folder.withoutLinks, separator, entry.name]),
+            withoutLinks: join(folder.withoutLinks, entry.name),
           });
         } else if (entry.isFile() && isWanted(entry.name)) {
-          const status = fs.statSync(entryPath, { throwIfNoEntry: false });
           const shownPath = isUtf8(entryPath) ? entryPath.toString() : entryPath;
-          if (status) files.push({ path: shownPath, version: getVersion(status) });
+          try {
+            files.push({ path: shownPath, version: getVersion(fs.statSync(entryPath)) });
+          } catch {}
         }
       }
       if (files.length < filesPerAnswer) continue;

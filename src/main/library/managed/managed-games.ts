@@ -89,20 +89,20 @@ export class ManagedGames {
     );
   }
 
-  /** With the key of its content, though that takes reading it. */
+  /** With the key of its content, though that takes reading it; a damaged game has none. */
   async readContent(gameId: string): Promise<ManagedGame> {
     const game = await this.find(gameId);
     if (game.contentKey || game.content.length === 0) return game;
     for (const { filePath, hash, isWhole } of game.content) {
-      if (isWhole && !hash) await this.hasher.readContentHash(filePath);
+      if (isWhole && !hash) await this.hasher.readContentHash(filePath).catch(() => {});
     }
     return this.refresh(gameId);
   }
 
   /** So that the game's large files can be told from others when they are gone. */
   async rememberSamples(gameId: string): Promise<void> {
-    for (const { filePath, isWhole, size } of (await this.find(gameId)).content) {
-      if (isWhole && size > smallFileByteLength) await this.hasher.resolveContentSample(filePath);
+    for (const file of (await this.find(gameId)).content) {
+      if (file.isWhole && file.size > smallFileByteLength) await this.sample(file);
     }
   }
 
@@ -142,8 +142,10 @@ export class ManagedGames {
     return false;
   }
 
+  /** Absent when the file can't be read. */
   private sample({ filePath, isStaged }: ComparedFile): Promise<string | undefined> {
-    return isStaged ? sampleFile(filePath) : this.hasher.resolveContentSample(filePath);
+    const sample = isStaged ? sampleFile(filePath) : this.hasher.resolveContentSample(filePath);
+    return sample.catch(() => undefined);
   }
 
   private load(): Promise<Map<string, ManagedGame>> {

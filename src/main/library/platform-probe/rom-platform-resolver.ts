@@ -21,8 +21,11 @@ import { resolveDiscImagePlatformHint, resolveDolphinPlatformHint } from "./path
 export class DesktopRomPlatformResolver {
   constructor(private readonly platforms: readonly PlatformDescriptor[]) {}
 
-  resolveFilePath(filePath: string): Promise<PlatformDescriptor | undefined> {
-    return this.resolve(filePath, new FolderPlace(), new Set());
+  resolveFilePath(
+    filePath: string,
+    folders = new FolderPlace(),
+  ): Promise<PlatformDescriptor | undefined> {
+    return this.resolve(filePath, folders, new Set());
   }
 
   resolveArchiveEntryPath(

@@ -1,4 +1,5 @@
 import { readFilePrefix } from "@retrovane/node-kit/file-content";
+import type { FilePlace } from "../disc-images/file-place.ts";
 import { opticalDiscHeaderByteLength, readDesktopRomHeaderMetadata } from "./rom-header.ts";
 
 const compoundRomFileSuffixes = [".nkit.iso", ".nkit.gcz", ".nkit.gcm", ".tar.gz"];
@@ -23,12 +24,13 @@ export async function resolveLibraryGameTitleFromRom(
   filePath: string,
   fileName: string,
   platformId: string,
+  readPrefix: FilePlace["readPrefix"] = readFilePrefix,
 ): Promise<string> {
   // Some names, such as "[Game].gba", consist of nothing but annotations.
   const fallback = formatLibraryGameTitle(fileName) || fileName;
   if (!headerTitlePlatformIds.has(platformId)) return fallback;
-  const bytes = await readFilePrefix(filePath, opticalDiscHeaderByteLength);
-  return readDesktopRomHeaderMetadata(bytes, platformId).headerTitle ?? fallback;
+  const bytes = await readPrefix(filePath, opticalDiscHeaderByteLength);
+  return (bytes && readDesktopRomHeaderMetadata(bytes, platformId).headerTitle) ?? fallback;
 }
 
 export function formatLibraryGameTitle(fileName: string): string {

@@ -39,8 +39,10 @@ export class DesktopArchiveLibraryGameCollector {
   async collectGamesWithinArchive(archivePath: string, run: ScanRun): Promise<SourceFindings> {
     const reader = await this.archiveReaderFactory.openArchive(archivePath);
     if (!reader) {
-      const problem = new Error(`${path.basename(archivePath)} can't be opened.`);
-      return createFindings({ problems: [problem], restsOnFilePaths: [archivePath] });
+      // Damaged, or out of reach for a moment: that isn't worth remembering.
+      return createFindings({
+        problems: [new Error(`${path.basename(archivePath)} can't be opened.`)],
+      });
     }
     try {
       const visit = new ArchiveVisit(

@@ -38,6 +38,8 @@ export class GameCollector {
   private readonly fileCollector: GameFileCollector;
   private readonly archiveCollector: DesktopArchiveLibraryGameCollector;
   private readonly foundGames = new WeakMap<ManagedGame, FoundGame | undefined>();
+  /** Those that couldn't be read well. */
+  private readonly damagedGames = new Set<ManagedGame>();
 
   constructor(
     private readonly repository: DesktopManagedRomRepository,
@@ -68,7 +70,9 @@ export class GameCollector {
       return game ? this.fileCollector.findManagedGame(game) : createFindings();
     });
     for (const [filePath, game] of unknown) {
-      this.foundGames.set(game, findings.get(filePath)?.games[0]);
+      const { games: [found] = [], problems = [] } = findings.get(filePath) ?? {};
+      this.foundGames.set(game, found);
+      if (problems.length > 0) this.damagedGames.add(game);
     }
     return new Map(
       games.flatMap((game) => {
@@ -76,6 +80,12 @@ export class GameCollector {
         return found ? [[game.gameId, { ...found, contentKey: game.contentKey }]] : [];
       }),
     );
+  }
+
+  /** A damaged disk answers slowly: only each new look at the folders asks it again. */
+  tryDamagedGamesAgain(): void {
+    for (const game of this.damagedGames) this.foundGames.delete(game);
+    this.damagedGames.clear();
   }
 
   /** Files that belong to the disc image of another one have no findings. */

@@ -1,6 +1,8 @@
 import path from "node:path";
 import { toReadableName } from "@retrovane/node-kit/disk-names";
 import { listCompanionFilePaths } from "../disc-images/disc-image.ts";
+import { FolderPlace } from "../disc-images/file-place.ts";
+import { isMissing } from "../find-file.ts";
 import type { ManagedGame } from "../managed/managed-game.ts";
 import type { DesktopManagedRomRepository } from "../managed/managed-rom-repository.ts";
 import type { DesktopRomPlatformResolver } from "../platform-probe/rom-platform-resolver.ts";
@@ -20,12 +22,12 @@ export class GameFileCollector {
     run: ScanRun,
     formerGameIds: readonly string[],
   ): Promise<SourceFindings> {
-    const platform = await this.platformResolver.resolveFilePath(filePath);
     const companionFilePaths = await listCompanionFilePaths(filePath);
     const restsOnFilePaths = [filePath, ...companionFilePaths];
-    if (!platform) return createFindings({ restsOnFilePaths });
     const fileName = toReadableName(path.basename(filePath));
     try {
+      const platform = await this.platformResolver.resolveFilePath(filePath);
+      if (!platform) return createFindings({ restsOnFilePaths });
       const rom = await this.repository.ensureManagedRom({
         source: { kind: "file", filePath },
         sourceVersion: run.stamps.getVersion(filePath),
@@ -54,21 +56,28 @@ export class GameFileCollector {
     }
   }
 
-  /** What the copy alone tells. */
+  /** What the copy alone tells; a damaged one by its name, so that it can still be deleted. */
   async findManagedGame(game: ManagedGame): Promise<SourceFindings> {
     const { keptFileName, primaryFilePaths } = game;
     const [managedFilePath = ""] = primaryFilePaths;
     const restsOnFilePaths = [managedFilePath];
+    const problems: Error[] = [];
+    const folders = new FolderPlace((error) => {
+      if (!isMissing(error)) problems.push(error);
+    });
     const systemId =
-      game.keptSystemId ?? (await this.platformResolver.resolveFilePath(managedFilePath))?.id;
-    if (!systemId) return createFindings({ restsOnFilePaths });
+      game.keptSystemId ??
+      (await this.platformResolver.resolveFilePath(managedFilePath, folders))?.id;
+    if (!systemId) return createFindings({ problems, restsOnFilePaths });
     const place = {
       description: describeFolder(managedFilePath),
       fileName: keptFileName ?? path.basename(managedFilePath),
       systemId,
     };
-    const found = await describeGame({ ...game, managedFilePath }, place);
-    return createFindings({ games: [found], restsOnFilePaths });
+    const found = await describeGame({ ...game, managedFilePath }, place, (...part) =>
+      folders.readPrefix(...part),
+    );
+    return createFindings({ games: [found], problems, restsOnFilePaths });
   }
 }
 

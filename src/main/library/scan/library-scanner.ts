@@ -75,6 +75,7 @@ export class DesktopLibraryScanner {
   }
 
   async startRun(options: ScanOptions): Promise<ScanRun> {
+    this.collector.tryDamagedGamesAgain();
     const games = await this.services.repository.listGames();
     return new ScanRun(await this.readGameIds(), games, options);
   }

@@ -4,6 +4,7 @@ import { sliceForOthers } from "@retrovane/node-kit/slices";
 import { app } from "electron";
 import { JournalFile } from "../../persistence/journal-file.ts";
 import { isRecord } from "../../settings/members.ts";
+import { findFile } from "../find-file.ts";
 import type { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
 import type { ScanRun } from "./scan-run.ts";
 import type { FindingsByFilePath, SourceFindings } from "./source-findings.ts";
@@ -59,7 +60,7 @@ export class DesktopLibraryScanMemory {
 
   /** What was found below a folder, without looking there. */
   async recallFolder(folderPath: string): Promise<FindingsByFilePath> {
-    const start = folderPath + path.sep;
+    const start = path.join(folderPath, path.sep);
     const found = [...(await this.journal.load())].filter(([filePath]) =>
       filePath.startsWith(start),
     );
@@ -88,12 +89,21 @@ export class DesktopLibraryScanMemory {
     }
   }
 
-  /** Forgets files that are no longer in the folder, or that have become parts of others. */
+  /**
+   * Forgets files that are no longer in the folder, or that have become parts of others. What can't
+   * be told for now is added to the findings as it was.
+   */
   async keepOnly(folderPath: string, findings: FindingsByFilePath): Promise<void> {
     // The drive may have been unplugged.
     if (findings.size === 0) return;
-    for (const filePath of (await this.recallFolder(folderPath)).keys()) {
-      if (!findings.has(filePath)) await this.journal.delete(filePath);
+    for (const [filePath, earlier] of await this.recallFolder(folderPath)) {
+      if (findings.has(filePath)) continue;
+      const isKnown = await findFile(filePath).then(
+        () => true,
+        () => false,
+      );
+      if (isKnown) await this.journal.delete(filePath);
+      else findings.set(filePath, earlier);
     }
   }
 

@@ -1,4 +1,5 @@
 import type { PlatformId } from "@retrovane/shared/platform";
+import type { FilePlace } from "../disc-images/file-place.ts";
 import type { ManagedRom } from "../managed/managed-rom-repository.ts";
 import {
   resolveLibraryGameTitleFromRom,
@@ -47,10 +48,16 @@ export function createFindings(findings: Partial<SourceFindings> = {}): SourceFi
 export async function describeGame(
   rom: Pick<ManagedRom, "gameId" | "keptSystemId" | "managedFilePath"> & { contentKey?: string },
   place: Pick<FoundGame, "description" | "fileName" | "systemId">,
+  readPrefix?: FilePlace["readPrefix"],
 ): Promise<FoundGame> {
   const { contentKey, gameId, managedFilePath } = rom;
   const systemId = rom.keptSystemId ?? place.systemId;
   const titleFileName = resolveTitleFileName(place.fileName);
-  const title = await resolveLibraryGameTitleFromRom(managedFilePath, titleFileName, systemId);
+  const title = await resolveLibraryGameTitleFromRom(
+    managedFilePath,
+    titleFileName,
+    systemId,
+    readPrefix,
+  );
   return { ...place, contentKey, gameId, managedFilePath, systemId, title };
 }

@@ -99,7 +99,7 @@ export class DesktopScreenshotLibraryService {
       .filter((fileName) => fileName.endsWith(screenshotFileExtension))
       .filter(isSafePathSegment);
     const screenshots = await Promise.all(
-      fileNames.map((fileName) => this.readScreenshot(gameId, fileName)),
+      fileNames.map((fileName) => this.readScreenshot(gameId, fileName).catch(() => null)),
     );
     return screenshots.filter((screenshot) => screenshot !== null);
   }

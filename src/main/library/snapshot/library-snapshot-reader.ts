@@ -124,7 +124,10 @@ export class DesktopLibrarySnapshotReader {
       let isAllKnown = true;
       for (const folderPath of await this.listWatchFolderPaths()) {
         const known = await this.recallFolder(folderPath);
-        const findings = await this.scanner.lookThroughFolder(folderPath, run);
+        const findings = await this.scanner.lookThroughFolder(folderPath, run).catch((error) => {
+          console.warn("[library] watch folder not read", { error, folderPath });
+          return known;
+        });
         if (signal.aborted) return;
         this.findingsByFolder.set(folderPath, findings);
         isAllKnown &&= holdsTheSame(known, findings);

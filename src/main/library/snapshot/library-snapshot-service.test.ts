@@ -1,3 +1,4 @@
+import { execFileSync } from "node:child_process";
 import { existsSync } from "node:fs";
 import {
   cp,
@@ -86,6 +87,7 @@ async function readGame({ source }: LibraryGame): Promise<Record<string, string>
   return readFiles(path.dirname(source.filePath));
 }
 
+const diskFailure = Object.assign(new Error("EIO: i/o error, read"), { code: "EIO" });
 const gdi = "1\n1 0 4 2352 track01.bin 0\n";
 const cue = (track: string) => `FILE "${track}" BINARY\n  TRACK 01 MODE2/2352\n`;
 const disc = (number: number): TestFiles => ({
@@ -496,6 +498,14 @@ describe("a deleted game", () => {
     expect(list(await importFiles("user-data/watch-folder/Game.gba"))).toEqual(["gba Game"]);
   });
 
+  it("may be damaged on the disk", async () => {
+    await watch({ "Game.iso": Buffer.alloc(5 * 1024 * 1024, "PSP_GAME") });
+    const sample = vi.spyOn(fileContent, "sampleFile").mockRejectedValue(diskFailure);
+    onTestFinished(() => sample.mockRestore());
+    expect(list(await deleteFirst())).toEqual([]);
+    expect(await readFiles(library.paths.romsDirectoryPath)).toEqual({});
+  });
+
   it("doesn't come back as a copy that was hidden behind it", async () => {
     const rom = "rom".repeat(1024 * 1024);
     await writeFiles(folder, { "Game.gba": rom });
@@ -721,8 +731,7 @@ it.each([
 it("finds games that couldn't be read while the network was away", async () => {
   await createZip(at("Zipped.zip"), { "Zipped.gba": "game" });
   await watch({ "Disc.iso": "PSP_GAME", "Zipped.zip": await readFile(at("Zipped.zip")) });
-  const failure = Object.assign(new Error("EIO: i/o error, read"), { code: "EIO" });
-  const readPrefix = vi.spyOn(fileContent, "readFilePrefix").mockRejectedValue(failure);
+  const readPrefix = vi.spyOn(fileContent, "readFilePrefix").mockRejectedValue(diskFailure);
   const openArchive = vi
     .spyOn(DesktopArchiveReaderFactory.prototype, "openArchive")
     .mockResolvedValue(undefined);
@@ -730,6 +739,38 @@ it("finds games that couldn't be read while the network was away", async () => {
   readPrefix.mockRestore();
   openArchive.mockRestore();
   expect(list(await scan())).toEqual(["psp Disc", "gba Zipped"]);
+});
+
+it("finds the rest of its folders when one file can't be examined", async () => {
+  // Moved into one another, these make paths that are too long for any look at them.
+  const nest = (depth: number) => path.join(".", ...Array(depth).fill("d".repeat(200)));
+  for (let depth = 1; depth < 15; depth += 1) {
+    await writeOldFiles(at("inner"), {
+      [path.join(nest(depth), `${"f".repeat(200)}.gba`)]: "deep",
+    });
+  }
+  const outer = path.join(watchFolder(), nest(14));
+  await mkdir(outer, { recursive: true });
+  await rename(at("inner"), path.join(outer, "inner"));
+  onTestFinished(() => rename(path.join(outer, "inner"), at("inner")));
+  await watch({ "One.gba": "one" });
+  await writeOldFiles(at("second"), { "Two.gba": "two" });
+  await library.changeWatchFolders([at("second")]);
+  expect(list(await scan())).toEqual(expect.arrayContaining(["gba One", "gba Two"]));
+});
+
+it("doesn't remember a failure to read a file as what it holds", async () => {
+  await watch({ "Disc.iso": "PSP_GAME" });
+  vi.spyOn(fileContent, "readFilePrefix").mockRejectedValueOnce(diskFailure);
+  expect(list(await scan())).toEqual([]);
+  expect(list(await scan())).toEqual(["psp Disc"]);
+});
+
+it.skipIf(process.platform === "win32")("waits for no named pipe", async () => {
+  await watch({ "Pipe.cue": cue("pipe.bin"), "Game.gba": "game" });
+  execFileSync("mkfifo", [path.join(watchFolder(), "pipe.bin"), at("pipe.zip")]);
+  expect(list(await scan())).toEqual(["gba Game"]);
+  await expect(importFiles("pipe.zip")).rejects.toThrow("pipe.zip can't be opened.");
 });
 
 it("keeps games that a playlist names without being their disc image", async () => {
