@@ -1,5 +1,6 @@
 import { realpath } from "node:fs/promises";
 import path from "node:path";
+import { fromDiskPath, toDiskPath } from "@retrovane/node-kit/disk-names";
 
 /** True for the folder itself as well. */
 export function isPathWithin(filePath: string, folderPath: string): boolean {
@@ -16,7 +17,7 @@ export async function resolveLinks(filePath: string): Promise<string> {
   const absolutePath = path.resolve(filePath);
   const parentPath = path.dirname(absolutePath);
   try {
-    return await realpath(absolutePath);
+    return fromDiskPath(await realpath(toDiskPath(absolutePath), "buffer"));
   } catch {
     if (parentPath === absolutePath) return absolutePath;
     return path.join(await resolveLinks(parentPath), path.basename(absolutePath));

@@ -7,6 +7,8 @@ export interface PlatformTraits {
   readonly accentColor: string;
   /** The forms that its cores take, best first; codes typed by hand are of the first. */
   readonly cheatTypes: AcceptedCheatTypes;
+  /** Its discs or cartridges can hold more than a gigabyte. */
+  readonly hasLargeGames: boolean;
   /** So large that writing one is felt in the game: autosaves wait for its end. */
   readonly hasLargeStates: boolean;
   /** Its pictures were never meant as single pixels. */
@@ -36,6 +38,7 @@ export const platformTraits: Readonly<Record<PlatformId, PlatformTraits>> = {
   gb: {
     accentColor: "#78c850",
     cheatTypes: gameBoyCheatTypes,
+    hasLargeGames: false,
     hasLargeStates: false,
     hasSmoothPicture: false,
     hasTouchScreen: false,
@@ -47,6 +50,7 @@ export const platformTraits: Readonly<Record<PlatformId, PlatformTraits>> = {
   gbc: {
     accentColor: "#52d4ff",
     cheatTypes: gameBoyCheatTypes,
+    hasLargeGames: false,
     hasLargeStates: false,
     hasSmoothPicture: false,
     hasTouchScreen: false,
@@ -64,6 +68,7 @@ export const platformTraits: Readonly<Record<PlatformId, PlatformTraits>> = {
       "GBA_PRO_ACTION_REPLAY",
       "GBA_VBA",
     ],
+    hasLargeGames: false,
     hasLargeStates: false,
     hasSmoothPicture: false,
     hasTouchScreen: false,
@@ -75,6 +80,7 @@ export const platformTraits: Readonly<Record<PlatformId, PlatformTraits>> = {
   nes: {
     accentColor: "#ff5fa2",
     cheatTypes: ["NES_LIBRETRO", "LIBRETRO"],
+    hasLargeGames: false,
     hasLargeStates: false,
     hasSmoothPicture: false,
     hasTouchScreen: false,
@@ -86,6 +92,7 @@ export const platformTraits: Readonly<Record<PlatformId, PlatformTraits>> = {
   n64: {
     accentColor: "#ffc44d",
     cheatTypes: ["LIBRETRO"],
+    hasLargeGames: false,
     hasLargeStates: false,
     hasSmoothPicture: true,
     hasTouchScreen: false,
@@ -97,6 +104,7 @@ export const platformTraits: Readonly<Record<PlatformId, PlatformTraits>> = {
   ds: {
     accentColor: "#9b5cff",
     cheatTypes: ["LIBRETRO"],
+    hasLargeGames: false,
     hasLargeStates: true,
     hasSmoothPicture: false,
     hasTouchScreen: true,
@@ -108,6 +116,7 @@ export const platformTraits: Readonly<Record<PlatformId, PlatformTraits>> = {
   "3ds": {
     accentColor: "#ff4f72",
     cheatTypes: ["LIBRETRO"],
+    hasLargeGames: true,
     hasLargeStates: true,
     hasSmoothPicture: true,
     hasTouchScreen: true,
@@ -119,6 +128,7 @@ export const platformTraits: Readonly<Record<PlatformId, PlatformTraits>> = {
   psp: {
     accentColor: "#49d6ff",
     cheatTypes: ["PSP_LIBRETRO", "LIBRETRO"],
+    hasLargeGames: true,
     hasLargeStates: true,
     hasSmoothPicture: true,
     hasTouchScreen: false,
@@ -130,6 +140,7 @@ export const platformTraits: Readonly<Record<PlatformId, PlatformTraits>> = {
   ps1: {
     accentColor: "#d9d8cf",
     cheatTypes: ["LIBRETRO"],
+    hasLargeGames: true,
     hasLargeStates: false,
     hasSmoothPicture: true,
     hasTouchScreen: false,
@@ -141,6 +152,7 @@ export const platformTraits: Readonly<Record<PlatformId, PlatformTraits>> = {
   ps2: {
     accentColor: "#9b5cff",
     cheatTypes: ["LIBRETRO"],
+    hasLargeGames: true,
     hasLargeStates: true,
     hasSmoothPicture: false,
     hasTouchScreen: false,
@@ -152,6 +164,7 @@ export const platformTraits: Readonly<Record<PlatformId, PlatformTraits>> = {
   dreamcast: {
     accentColor: "#ff6f4d",
     cheatTypes: ["LIBRETRO"],
+    hasLargeGames: true,
     hasLargeStates: true,
     hasSmoothPicture: true,
     hasTouchScreen: false,
@@ -163,6 +176,7 @@ export const platformTraits: Readonly<Record<PlatformId, PlatformTraits>> = {
   saturn: {
     accentColor: "#f6c34d",
     cheatTypes: ["LIBRETRO"],
+    hasLargeGames: true,
     hasLargeStates: true,
     hasSmoothPicture: false,
     hasTouchScreen: false,
@@ -174,6 +188,7 @@ export const platformTraits: Readonly<Record<PlatformId, PlatformTraits>> = {
   gamecube: {
     accentColor: "#6f5cff",
     cheatTypes: ["GAMECUBE_LIBRETRO", "LIBRETRO"],
+    hasLargeGames: true,
     hasLargeStates: true,
     hasSmoothPicture: true,
     hasTouchScreen: false,
@@ -185,6 +200,7 @@ export const platformTraits: Readonly<Record<PlatformId, PlatformTraits>> = {
   wii: {
     accentColor: "#5fc8ff",
     cheatTypes: ["LIBRETRO"],
+    hasLargeGames: true,
     hasLargeStates: true,
     hasSmoothPicture: true,
     hasTouchScreen: false,
@@ -196,6 +212,7 @@ export const platformTraits: Readonly<Record<PlatformId, PlatformTraits>> = {
   genesis: {
     accentColor: "#52d4ff",
     cheatTypes: ["GENESIS_LIBRETRO", "LIBRETRO"],
+    hasLargeGames: false,
     hasLargeStates: false,
     hasSmoothPicture: false,
     hasTouchScreen: false,
@@ -207,6 +224,7 @@ export const platformTraits: Readonly<Record<PlatformId, PlatformTraits>> = {
   gg: {
     accentColor: "#2fd07f",
     cheatTypes: ["GAME_GEAR_LIBRETRO", "LIBRETRO"],
+    hasLargeGames: false,
     hasLargeStates: false,
     hasSmoothPicture: false,
     hasTouchScreen: false,
@@ -218,6 +236,7 @@ export const platformTraits: Readonly<Record<PlatformId, PlatformTraits>> = {
   sms: {
     accentColor: "#ff335f",
     cheatTypes: ["MASTER_SYSTEM_LIBRETRO", "LIBRETRO"],
+    hasLargeGames: false,
     hasLargeStates: false,
     hasSmoothPicture: false,
     hasTouchScreen: false,
@@ -229,6 +248,7 @@ export const platformTraits: Readonly<Record<PlatformId, PlatformTraits>> = {
   snes: {
     accentColor: "#ff8d4d",
     cheatTypes: ["SNES_LIBRETRO", "LIBRETRO"],
+    hasLargeGames: false,
     hasLargeStates: false,
     hasSmoothPicture: false,
     hasTouchScreen: false,
@@ -242,4 +262,9 @@ export const platformTraits: Readonly<Record<PlatformId, PlatformTraits>> = {
 /** Stored games may be of a console that isn't known here. */
 export function supportsLibraryDiscSets(platformId: PlatformId): boolean {
   return platformTraits[platformId]?.supportsDiscSets ?? false;
+}
+
+/** False for sizes that no game of the console has, whatever a small archive unpacks to. */
+export function canHoldGame(platformId: PlatformId, byteLength: number): boolean {
+  return platformTraits[platformId].hasLargeGames || byteLength <= 1024 ** 3;
 }

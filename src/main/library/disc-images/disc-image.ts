@@ -1,4 +1,5 @@
 import path from "node:path";
+import { isPathWithin, resolveLinks } from "../path-relations.ts";
 import { isMusicPlaylist } from "../platform-probe/music.ts";
 import { isDiscDescriptorFilePath, renameDescriptorReferences } from "./descriptor-references.ts";
 import { type FilePlace, FolderPlace } from "./file-place.ts";
@@ -32,6 +33,8 @@ export async function readDiscImage(
   mainDirectoryPath = ".",
 ): Promise<DiscImage> {
   if (!isDiscDescriptorFilePath(mainFilePath)) return { companions: [] };
+  // What lies in the same archive belongs to the game anyway.
+  const isNeighbour = place.isOpen ? await createNeighbourTest(mainFilePath) : async () => true;
   const visitedKeys = new Set<string>();
   const textByKey = new Map<string, string>();
 
@@ -49,6 +52,7 @@ export async function readDiscImage(
     const newNames = new Map<string, string>();
     for (const name of sheet.names) {
       const file = await locate(sheetPath, name.trim(), directoryPath, place);
+      if (!(await isNeighbour(file.sourceFilePath))) file.state = "elsewhere";
       own.push(file);
       if (file.state === "moved") {
         const newName = path.relative(directoryPath, file.relativePath);
@@ -115,12 +119,24 @@ async function locate(
   }
   const sourceFilePath = foundPath ?? path.join(folderPath, path.win32.basename(name));
   const newPath = path.join(directoryPath, path.relative(folderPath, sourceFilePath));
-  if (!leavesFolder(newPath)) return { relativePath: newPath, sourceFilePath, state: "moved" };
-  return {
-    relativePath: newPath.replace(/^(?:\.\.[/\\])+/, ""),
-    sourceFilePath,
-    // What lies in the same archive belongs to the game as well.
-    state: place.isOpen ? "elsewhere" : "moved",
+  // In an archive it may lie above the main file.
+  return { relativePath: newPath.replace(/^(?:\.\.[/\\])+/, ""), sourceFilePath, state: "moved" };
+}
+
+/**
+ * Tells which files lie beside or below a game's main file. Whatever is a link lies where that leads,
+ * too.
+ */
+export async function createNeighbourTest(
+  mainFilePath: string,
+): Promise<(filePath: string) => Promise<boolean>> {
+  const folderPaths = [
+    await resolveLinks(path.dirname(mainFilePath)),
+    path.dirname(await resolveLinks(mainFilePath)),
+  ];
+  return async (filePath) => {
+    const place = await resolveLinks(filePath);
+    return folderPaths.some((folderPath) => isPathWithin(place, folderPath));
   };
 }
 

@@ -1,5 +1,5 @@
 import { existsSync } from "node:fs";
-import { readFile } from "node:fs/promises";
+import { readFile, rm, symlink } from "node:fs/promises";
 import path from "node:path";
 import {
   createTestFolder,
@@ -121,6 +121,26 @@ it.each([
   await writeFiles(folder, { [image]: "PLAYSTATION" });
   expect((await importFiles(sheet)).libraryGames).toMatchObject([{ fileName: image }]);
   expect([existsSync(at(sheet)), existsSync(at(image))]).toEqual([true, true]);
+});
+
+it.each([
+  ["Game.cue", cue("Game.bin"), "Game.bin"],
+  ["Game.toc", 'DATAFILE "Game.bin"', "Game.bin"],
+])("follows links to the game's own files alone: %s", async (sheetName, sheet, trackName) => {
+  await writeFiles(folder, {
+    "discs/own/Game.bin": "PLAYSTATION",
+    [`discs/${sheetName}`]: sheet,
+    "private.txt": "secret",
+  });
+  const link = (target: string, name: string) => symlink(at(target), at(name));
+  await link("private.txt", `discs/${trackName}`);
+  await expect(importFiles(`discs/${sheetName}`)).rejects.toThrow("from another folder");
+  await rm(at(`discs/${trackName}`));
+  await link(`discs/own/${trackName}`, `discs/${trackName}`);
+  await link(`discs/${sheetName}`, sheetName);
+  await link(`discs/${trackName}`, trackName);
+  const { libraryGames } = await importFiles(sheetName);
+  expect(libraryGames.map(({ title }) => title)).toEqual(["Game"]);
 });
 
 it("says so when a sheet's disc is no game", async () => {

@@ -13,6 +13,7 @@ import {
 } from "node:fs/promises";
 import path from "node:path";
 import {
+  createRawZip,
   createSevenZip,
   createTestFolder,
   createZip,
@@ -106,6 +107,24 @@ it("fills no disk to the last byte, which would let saves fail", async () => {
     expect(await readdir(roms)).toEqual([]);
   }
   await keep("Game.nes");
+});
+
+it("takes in no cartridge of a size that none has, and unpacks none", async () => {
+  const zip = createRawZip([{ name: "Game.nes" }]);
+  const entryStart = zip.indexOf("PK\x01\x02");
+  zip.writeUInt16LE(8, entryStart + 10); // deflated
+  zip.writeUInt32LE(2 ** 31, entryStart + 24);
+  await writeFiles(folder, { "Game.nes": "rom", "Game.zip": zip });
+  await truncate(path.join(folder, "Game.nes"), 2 ** 31);
+  const request = { systemId: "nes" } as const;
+  for (const keepGame of [
+    () => keep("Game.nes", request),
+    () => keepArchived(path.join(folder, "Game.zip"), "Game.nes", [], request),
+  ]) {
+    await expect(keepGame()).rejects.toThrow(
+      '"Game.nes" is too large for a Nintendo Entertainment System game.',
+    );
+  }
 });
 
 describe("a game's id", () => {

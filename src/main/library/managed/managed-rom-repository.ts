@@ -75,7 +75,7 @@ export class DesktopManagedRomRepository {
    * unpacked.
    */
   ensureManagedRom(request: ManagedRomImportRequest): Promise<ManagedRom | DeletedRom> {
-    const { discImage = { companions: [] }, fileName, source, sourceVersion } = request;
+    const { discImage = { companions: [] }, fileName, source, sourceVersion, systemId } = request;
     if (source.kind === "file") {
       const { filePath } = source;
       return this.copier.ensureCopy({
@@ -83,7 +83,10 @@ export class DesktopManagedRomRepository {
         sourceFilePath: filePath,
         probedPath: filePath,
         readGame: (staging) =>
-          this.reader.readLooseGame({ filePath, fileName, version: sourceVersion }, staging),
+          this.reader.readLooseGame(
+            { filePath, fileName, systemId, version: sourceVersion },
+            staging,
+          ),
       });
     }
     const { archivePath, entryPath } = source;
@@ -93,7 +96,11 @@ export class DesktopManagedRomRepository {
       probedPath: entryPath,
       readGame: (staging) =>
         this.withArchive(archivePath, request.archive, (archive) =>
-          this.reader.unpackArchivedGame(archive, { discImage, entryPath, fileName }, staging),
+          this.reader.unpackArchivedGame(
+            archive,
+            { discImage, entryPath, fileName, systemId },
+            staging,
+          ),
         ),
     });
   }

@@ -4,6 +4,11 @@ import { isSafeRelativeArchivePath } from "@retrovane/node-kit/archive/archive-e
 import { createEntryKey } from "@retrovane/node-kit/archive/entry-key";
 import { toDiskPath } from "@retrovane/node-kit/disk-names";
 import { normalizeFileExtension } from "@retrovane/node-kit/file-extension";
+import {
+  canHoldGame,
+  defaultPlatformDescriptors,
+  type PlatformId,
+} from "@retrovane/shared/platform";
 import type { ArchivePlace } from "../disc-images/archive-place.ts";
 import {
   type DiscCompanionFileReference,
@@ -15,7 +20,7 @@ import { hashFile } from "../file-threads/file-threads.ts";
 import { type FileVersion, findFile } from "../find-file.ts";
 import type { DesktopManagedRomContentHasher } from "./content-hasher.ts";
 import { originalSheetSuffix } from "./game-content.ts";
-import { failWhenIncomplete } from "./incomplete-disc-image.ts";
+import { failWhenIncomplete, refuseStrayFile } from "./incomplete-disc-image.ts";
 import { type ManagedGames, smallFileByteLength } from "./managed-games.ts";
 import { fitFileName, sanitizeManagedFileName } from "./path-segments.ts";
 import type { GameFile, IdentifiedFile, StagingFolder } from "./staging-folder.ts";
@@ -28,15 +33,17 @@ export class SourceGameReader {
   ) {}
 
   async readLooseGame(
-    source: { filePath: string; fileName: string; version?: FileVersion },
+    source: { filePath: string; fileName: string; systemId: PlatformId; version?: FileVersion },
     staging: StagingFolder,
   ): Promise<IdentifiedFile[]> {
-    const { fileName, filePath } = source;
+    const { fileName, filePath, systemId } = source;
     const version = source.version ?? (await stat(toDiskPath(filePath)));
     // Browsers put an empty file in the place of one that they are still loading.
     if (version.size === 0) throw new Error(`"${fileName}" is empty.`);
+    requirePossibleSize(fileName, version.size, systemId);
     const image = await readDiscImage(filePath, new FolderPlace());
-    requireOneFolder(fileName, image.companions);
+    const stray = image.companions.find(({ state }) => state === "elsewhere");
+    if (stray) refuseStrayFile(fileName, stray.sourceFilePath);
     const lostPaths: string[] = [];
     const main = { relativePath: nameMainFile(fileName), filePath, version };
     const files = await addReadableText(main, image.text, staging);
@@ -54,10 +61,12 @@ export class SourceGameReader {
   /** Fails when the archive can't give the entry or a companion. */
   async unpackArchivedGame(
     place: ArchivePlace,
-    source: { entryPath: string; fileName: string; discImage: DiscImage },
+    source: { entryPath: string; fileName: string; discImage: DiscImage; systemId: PlatformId },
     staging: StagingFolder,
   ): Promise<IdentifiedFile[]> {
-    const { discImage, entryPath, fileName } = source;
+    const { discImage, entryPath, fileName, systemId } = source;
+    const entry = await place.reader.getEntry(entryPath);
+    requirePossibleSize(fileName, entry?.size ?? 0, systemId);
     const main = await unpackEntry(place, entryPath, nameMainFile(fileName), staging);
     if (!main) {
       const archiveName = path.basename(place.reader.archivePath);
@@ -118,6 +127,12 @@ export class SourceGameReader {
   }
 }
 
+function requirePossibleSize(fileName: string, byteLength: number, systemId: PlatformId): void {
+  if (canHoldGame(systemId, byteLength)) return;
+  const console = defaultPlatformDescriptors.find(({ id }) => id === systemId)?.displayName;
+  throw new Error(`"${fileName}" is too large for a ${console} game.`);
+}
+
 /** The files of a "ccd" image find each other by the name that they share. */
 function nameMainFile(fileName: string): string {
   if (normalizeFileExtension(fileName) === "ccd") return fileName;
@@ -125,18 +140,6 @@ function nameMainFile(fileName: string): string {
   const name = sanitizeManagedFileName(fileName);
   const isTooLong = (process.platform === "win32" ? name.length : Buffer.byteLength(name)) > 255;
   return isTooLong ? fitFileName(name, name.length, path.extname(name)) : name;
-}
-
-/** Whoever writes a sheet could otherwise have any of the user's files copied, and later shared. */
-function requireOneFolder(
-  fileName: string,
-  companions: readonly DiscCompanionFileReference[],
-): void {
-  const stray = companions.find(({ state }) => state === "elsewhere");
-  if (!stray) return;
-  throw new Error(
-    `"${fileName}" needs "${path.basename(stray.sourceFilePath)}" from another folder. Put the game's files into one folder and import it again.`,
-  );
 }
 
 /** The text takes the file's place, and the file stays beside it as its author wrote it. */

@@ -3,11 +3,18 @@ import {
   createArchiveEntryLookupKey,
   normalizeArchiveEntryPath,
 } from "@retrovane/node-kit/archive/archive-entry-paths";
+import type { ArchiveEntryDescriptor } from "@retrovane/node-kit/archive/archive-reader";
 import type { DesktopArchiveReaderFactory } from "@retrovane/node-kit/archive/archive-reader-factory";
 import { toReadableName } from "@retrovane/node-kit/disk-names";
 import { normalizeFileExtension } from "@retrovane/node-kit/file-extension";
 import { isResourceFork } from "@retrovane/node-kit/temporary-names";
-import type { PlatformDescriptor, PlatformId } from "@retrovane/shared/platform";
+import {
+  canHoldGame,
+  defaultPlatformDescriptors,
+  type PlatformDescriptor,
+  type PlatformId,
+  resolvePlatformForFileName,
+} from "@retrovane/shared/platform";
 import { ArchivePlace } from "../disc-images/archive-place.ts";
 import {
   hasDiscCompanionTrackExtension,
@@ -77,16 +84,16 @@ class ArchiveVisit {
   }
 
   async collectGames(): Promise<SourceFindings> {
-    const entryPaths = (await this.archive.reader.listEntries())
-      .filter((entry) => !entry.isDirectory)
-      .map((entry) => entry.entryPath)
-      .filter(canBelongToGame);
+    const entries = (await this.archive.reader.listEntries()).filter(
+      (entry) => !entry.isDirectory && canBelongToGame(entry.entryPath),
+    );
+    const entryPaths = entries.map((entry) => entry.entryPath);
     const descriptorPaths = entryPaths.filter(isDiscDescriptorFilePath);
     const playlistPaths = descriptorPaths.filter(
       (entryPath) => normalizeFileExtension(entryPath) === "m3u",
     );
     const sheetPaths = descriptorPaths.filter((entryPath) => !playlistPaths.includes(entryPath));
-    await this.archive.prepare(entryPaths);
+    await this.archive.prepare(entries.filter(hasPossibleSize).map((entry) => entry.entryPath));
 
     if (playlistPaths.length === 0) await this.addKnownDiscSets(sheetPaths);
     for (const entryPath of [...playlistPaths, ...sheetPaths]) await this.addDiscImage(entryPath);
@@ -221,6 +228,12 @@ function canBelongToGame(entryPath: string): boolean {
     (hasGameExtension(entryPath) || hasDiscCompanionTrackExtension(entryPath)) &&
     !isResourceFork(getEntryName(entryPath))
   );
+}
+
+/** As far as its name alone tells; what it holds is checked before it is imported. */
+function hasPossibleSize({ entryPath, size = 0 }: ArchiveEntryDescriptor): boolean {
+  const platform = resolvePlatformForFileName(entryPath, defaultPlatformDescriptors);
+  return !platform || canHoldGame(platform.id, size);
 }
 
 function getEntryName(entryPath: string): string {

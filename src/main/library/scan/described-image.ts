@@ -1,9 +1,9 @@
 import path from "node:path";
 import { normalizeFileExtension } from "@retrovane/node-kit/file-extension";
-import { findNamedFile } from "../disc-images/disc-image.ts";
+import { createNeighbourTest, findNamedFile } from "../disc-images/disc-image.ts";
 import { FolderPlace } from "../disc-images/file-place.ts";
 import { readSheet } from "../disc-images/sheet.ts";
-import { failWhenIncomplete } from "../managed/incomplete-disc-image.ts";
+import { failWhenIncomplete, refuseStrayFile } from "../managed/incomplete-disc-image.ts";
 
 /**
  * The file that is the game when the user chose a sheet which most emulators don't need. Absent for
@@ -20,5 +20,9 @@ export async function findDescribedImage(sheetPath: string): Promise<string | un
   const [imageName = `${name}.mdf`] = (await readSheet(sheetPath, place))?.names ?? [];
   const imagePath = await findNamedFile(sheetPath, imageName, place);
   failWhenIncomplete("Missing referenced file", imagePath ? [] : [imageName]);
+  const isNeighbour = await createNeighbourTest(sheetPath);
+  if (imagePath && !(await isNeighbour(imagePath))) {
+    refuseStrayFile(path.basename(sheetPath), imagePath);
+  }
   return imagePath;
 }
