@@ -1,3 +1,4 @@
+import { existsSync } from "node:fs";
 import { rm, stat } from "node:fs/promises";
 import path from "node:path";
 import type { ArchiveEntryDescriptor } from "@retrovane/node-kit/archive/archive-reader";
@@ -5,10 +6,12 @@ import { createEntryKey } from "@retrovane/node-kit/archive/entry-key";
 import { readJsonFile } from "@retrovane/node-kit/atomic-file";
 import { toDiskPath } from "@retrovane/node-kit/disk-names";
 import { sampleFile } from "@retrovane/node-kit/file-content";
+import { sliceForOthers } from "@retrovane/node-kit/slices";
 import { JournalFile } from "../../persistence/journal-file.ts";
 import { isRecord } from "../../settings/members.ts";
 import { hashFile } from "../file-threads/file-threads.ts";
 import { type FileVersion, findFile, findManagedFile, isSameVersion } from "../find-file.ts";
+import { isManagedLibraryGameId } from "./managed-library-game-id.ts";
 
 export interface FileContentRecord {
   /** Missing in records of older versions. */
@@ -124,10 +127,27 @@ export class DesktopManagedRomContentHasher {
   private async load(): Promise<ReadonlyMap<string, FileContentRecord>> {
     const records = await this.journal.load();
     if (records.size === 0) await this.takeOverFormerCache();
+    await this.followLibrary(records);
     for (const [filePath, { entryKeys = [] }] of records) {
       for (const entryKey of entryKeys) this.filePathByEntryKey.set(entryKey, filePath);
     }
     return records;
+  }
+
+  /** The library's folder may have been moved: what it had and lost is still known by its content. */
+  private async followLibrary(records: ReadonlyMap<string, FileContentRecord>): Promise<void> {
+    const libraryPath = path.dirname(path.dirname(this.resolveCacheFilePath()));
+    for await (const slice of sliceForOthers(records)) {
+      for (const [filePath, record] of slice) {
+        const names = filePath.split(/[/\\]/);
+        const ownNames = names.slice(names.lastIndexOf(path.basename(libraryPath)) + 1);
+        const isOwn = ownNames[0] === "roms" && isManagedLibraryGameId(ownNames[1] ?? "");
+        const newPath = path.join(libraryPath, ...ownNames);
+        if (!isOwn || newPath === filePath || existsSync(filePath)) continue;
+        await this.journal.delete(filePath);
+        if (!records.has(newPath)) await this.journal.set(newPath, record);
+      }
+    }
   }
 
   /** Earlier versions wrote one JSON text. */

@@ -543,6 +543,20 @@ describe("a deleted game", () => {
   });
 });
 
+it("keeps a disc away that an older version deleted, wherever the profile lies now", async () => {
+  const gameId = createManagedLibraryGameId("its sheet");
+  const gameFolder = path.join(library.paths.romsDirectoryPath, gameId);
+  await writeFiles(gameFolder, disc(1));
+  await writeOldFiles(at("discs"), disc(1));
+  await library.changeWatchFolders([at("discs")]);
+  expect((await scan()).libraryGames.map(({ id }) => id)).toEqual([gameId]);
+  await library.metadataFile.delete({ libraryGameId: gameId });
+  await rm(gameFolder, { recursive: true });
+  await rename(at("user-data"), at("moved"));
+  shell.userDataPath = at("moved");
+  expect(list(await restart())).toEqual([]);
+});
+
 describe("discs that an older version took in as one game", () => {
   const resolveGameId = () =>
     createManagedLibraryGameId(
