@@ -10,7 +10,7 @@ interface InlineTagInputProps {
   onChange: (tags: string[]) => void;
 }
 
-/** Tags as chips. Enter, a comma and leaving the field add what was typed. */
+/** Tags as chips. Enter, a comma and leaving the field in any way add what was typed. */
 export function InlineTagInput({
   label,
   placeholder = "Add a tag",
@@ -59,6 +59,8 @@ export function InlineTagInput({
           if (event.key === "Enter" || event.key === ",") {
             event.preventDefault();
             commit(draft);
+          } else if (event.key === "Escape") {
+            commit(draft); // the field may disappear without losing the focus
           } else if (event.key === "Backspace" && draft === "" && tags.length > 0) {
             event.preventDefault();
             onChange(tags.slice(0, -1));

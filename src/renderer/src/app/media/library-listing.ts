@@ -23,6 +23,8 @@ export class LibraryListing<Entry> {
   readonly #failureTitle: string;
   readonly #showToast: ShowToast;
   #newest = 0;
+  /** What a listing that goes on doesn't know of. */
+  #replacements: ((entries: readonly Entry[]) => readonly Entry[])[] = [];
 
   constructor(list: () => Promise<Entry[]>, failureTitle: string, showToast: ShowToast) {
     this.#list = list;
@@ -39,11 +41,14 @@ export class LibraryListing<Entry> {
 
   refreshLibrary = async (): Promise<void> => {
     const listing = ++this.#newest;
+    this.#replacements = [];
     this.store.setState({ loading: true });
     await attempt(this.#showToast, this.#failureTitle, async () => {
       try {
-        const entries = await this.#list();
-        if (listing === this.#newest) this.store.setState({ entries, errorMessage: undefined });
+        const listed: readonly Entry[] = await this.#list();
+        if (listing !== this.#newest) return;
+        const entries = this.#replacements.reduce((current, replace) => replace(current), listed);
+        this.store.setState({ entries, errorMessage: undefined });
       } catch (error) {
         if (listing !== this.#newest) return;
         this.store.setState({ errorMessage: describeFailure(error) });
@@ -54,8 +59,9 @@ export class LibraryListing<Entry> {
   };
 
   replaceEntry(isReplaced: (entry: Entry) => boolean, next: Entry): void {
-    this.store.setState(({ entries }) => ({
-      entries: entries.map((entry) => (isReplaced(entry) ? next : entry)),
-    }));
+    const replace = (entries: readonly Entry[]) =>
+      entries.map((entry) => (isReplaced(entry) ? next : entry));
+    this.#replacements.push(replace);
+    this.store.setState(({ entries }) => ({ entries: replace(entries) }));
   }
 }

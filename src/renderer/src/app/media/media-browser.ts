@@ -40,6 +40,12 @@ export class MediaBrowser<Entry extends MediaEntry> {
   select = (entry: Entry): void =>
     this.store.setState({ armedDeleteKey: null, selectedKey: createMediaEntryKey(entry) });
 
+  /** What is shown without a choice stays, whatever is edited or sorted. */
+  keepShown = (entry: Entry): void => {
+    const selectedKey = createMediaEntryKey(entry);
+    if (selectedKey !== this.store.getState().selectedKey) this.store.setState({ selectedKey });
+  };
+
   edit = (entry: Entry | null): void =>
     this.store.setState({ editingKey: entry && createMediaEntryKey(entry) });
 

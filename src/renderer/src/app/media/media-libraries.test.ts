@@ -86,6 +86,18 @@ test("deletes on the second press on the same entry", async () => {
   expect(browser.store.getState()).toMatchObject({ query: "kept", selectedKey: null });
 });
 
+test("a listing that ends late doesn't undo an edit", async () => {
+  let endListing = (_entries: Entry[]) => {};
+  const list = () => new Promise<Entry[]>((resolve) => (endListing = resolve));
+  const listing = new LibraryListing<Entry>(list, "", () => {});
+  const listed = listing.openLibrary();
+  const [entry] = entries as [Entry];
+  listing.replaceEntry(({ id }) => id === entry.id, { ...entry, time: "edited" });
+  endListing(entries);
+  await listed;
+  expect(listing.store.getState().entries[0]?.time).toBe("edited");
+});
+
 test("an editor keeps what the user touched, until it is stored", async () => {
   const stored = { externalLink: "", notes: "old", tags: ["a"], title: "Title" };
   const save = vi.fn(async () => false);

@@ -1,4 +1,4 @@
-import { useMemo } from "react";
+import { useEffect, useMemo } from "react";
 import { useStore } from "zustand";
 import { selectLibraryGames, useDesktopHomeModel } from "../library/useDesktopHomeModel.ts";
 import type { LibraryListing } from "./library-listing.ts";
@@ -27,6 +27,10 @@ export function useMediaEntries<Entry extends MediaEntry>(
   );
   const selected =
     visibleEntries.find((entry) => createMediaEntryKey(entry) === selectedKey) ?? visibleEntries[0];
+  const isListed = useStore(listing.store, ({ loading, open }) => open && !loading);
+  useEffect(() => {
+    if (isListed && selected) browser.keepShown(selected);
+  }, [browser, isListed, selected]);
   return { entries, gameId, games, gamesById, selected, visibleEntries };
 }
 
