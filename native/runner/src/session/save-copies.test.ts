@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises";
+import { mkdir, mkdtemp, readdir, readFile, rename, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import path from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
@@ -20,7 +20,8 @@ async function save(content: string, minutesSinceStart: number): Promise<void> {
 
 async function readCopies(): Promise<string[]> {
   const copiesFolderPath = path.join(folder, "earlier-saves");
-  const names = (await readdir(copiesFolderPath)).sort();
+  const getNumber = (name: string) => Number(name.split(" ")[2] ?? 0);
+  const names = (await readdir(copiesFolderPath)).sort((a, b) => getNumber(a) - getNumber(b));
   return Promise.all(
     names.map((name) => readFile(path.join(copiesFolderPath, name, "battery.srm"), "utf8")),
   );
@@ -33,6 +34,38 @@ test("a save after hours of play outlasts a hundred states tried out after it", 
   const copies = await readCopies();
   expect(copies).toHaveLength(20);
   expect(copies).toEqual(expect.arrayContaining(["last week", "after hours of play", "state 100"]));
+});
+
+test.each([
+  { clock: "is right", hoursAhead: 0 },
+  { clock: "was ahead before", hoursAhead: 48 },
+  { clock: "was years ahead before", hoursAhead: 50_000 },
+  { clock: "was behind before", hoursAhead: -500_000 },
+])(
+  "an evening's save outlasts an older state loaded after it when the clock $clock",
+  async ({ hoursAhead }) => {
+    for (let day = 1; day <= 25; day++) await save(`day ${day}`, (day * 24 + hoursAhead) * 60);
+    const evening = 26 * 24 * 60;
+    await save("evening", evening);
+    for (let start = 1; start <= 10; start++) await save(`older, start ${start}`, evening + start);
+    const copies = await readCopies();
+    expect(copies).toHaveLength(20);
+    expect(copies[0]).toBe("day 1");
+    expect(copies).toContain("evening");
+    expect(copies.slice(-5)).toEqual([6, 7, 8, 9, 10].map((start) => `older, start ${start}`));
+  },
+);
+
+test("a save that comes back counts as new, also after copies without a number", async () => {
+  const copiesFolderPath = path.join(folder, "earlier-saves");
+  await save("first", 0);
+  const [name = ""] = await readdir(copiesFolderPath);
+  const formerName = name.replace(/ \d+$/, "").replace("2026", "2030");
+  await rename(path.join(copiesFolderPath, name), path.join(copiesFolderPath, formerName));
+  await save("second", 1);
+  expect(await readCopies()).toEqual(["first", "second"]);
+  await save("first", 2);
+  expect(await readCopies()).toEqual(["second", "first"]);
 });
 
 test("keeps equal saves once, all files of a moment together, and nothing half copied", async () => {

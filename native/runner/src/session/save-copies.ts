@@ -5,58 +5,88 @@ import { begunCoreFileName } from "./begun-core.ts";
 
 const copiesFolderName = "earlier-saves";
 const mostCopies = 20;
+const newestCopies = 5;
 const temporaryName = /\.(bak|tmp)$/;
+
+interface SaveCopy {
+  digest: string;
+  name: string;
+  /** Grows with every copy, whatever the clock says. Older versions left it out. */
+  number: number;
+  time: number;
+}
 
 /**
  * Keeps what a game last saved by itself before something else replaces it: battery, clock and
- * memory cards together, since they belong to one moment. Each copy is named by its date.
+ * memory cards together, since they belong to one moment.
  */
 export async function keepSaveCopy(saveFolderPath: string, now = new Date()): Promise<void> {
   const files = await listSaves(saveFolderPath);
   if (files.length === 0) return;
   const copiesFolderPath = path.join(saveFolderPath, copiesFolderName);
-  const copies = await readdir(copiesFolderPath).catch(() => []);
+  await mkdir(copiesFolderPath, { recursive: true });
+  const names = await readdir(copiesFolderPath);
+  const copies = names.flatMap(readCopyName).sort(compareCopies);
   const digest = await createDigest(saveFolderPath, files);
-  if (copies.some((copy) => copy.endsWith(digest))) return;
-  const name = `${now.toISOString().replace(/[:.]/g, "-")} ${digest}`;
-  const unfinished = path.join(copiesFolderPath, `${name}.tmp`);
-  await mkdir(unfinished, { recursive: true });
+  const number = (copies.at(-1)?.number ?? 0) + 1;
+  const name = `${now.toISOString().replace(/[:.]/g, "-")} ${digest} ${number}`;
+  const filePath = path.join(copiesFolderPath, name);
+  const equalCopy = copies.find((copy) => copy.digest === digest);
+  if (equalCopy) {
+    await rename(path.join(copiesFolderPath, equalCopy.name), filePath).catch(() => {}); // it is kept
+    return;
+  }
+  const unfinished = `${filePath}.tmp`;
   try {
     for (const file of files) {
       await cp(path.join(saveFolderPath, file), path.join(unfinished, file), {
         preserveTimestamps: true,
       });
     }
-    await rename(unfinished, path.join(copiesFolderPath, name));
+    await rename(unfinished, filePath);
   } catch (error) {
     await rm(unfinished, { force: true, recursive: true });
     throw error;
   }
-  for (const spare of chooseSpareCopies([...copies, name].sort())) {
-    await rm(path.join(copiesFolderPath, spare), { force: true, recursive: true });
+  const leftovers = names.filter((left) => temporaryName.test(left)); // of a runner that was killed
+  const spare = chooseSpareCopies([...copies, ...readCopyName(name)]);
+  for (const spareName of [...leftovers, ...spare]) {
+    await rm(path.join(copiesFolderPath, spareName), { force: true, recursive: true });
   }
 }
 
 /**
- * Those that soon followed another, the oldest first. Trying out many states leaves as many copies
- * within minutes, which must not push out what was saved after hours of play.
+ * The first and the newest stay. The others thin out with their age, so that trying out many states
+ * within minutes doesn't push out what was saved after hours of play.
  */
-function chooseSpareCopies(copies: readonly string[]): string[] {
-  const spare = copies.filter((name) => temporaryName.test(name)); // left by a runner that was killed
-  const kept = copies
-    .filter((name) => !temporaryName.test(name))
-    .map((name) => ({ name, time: readTime(name) }));
+function chooseSpareCopies(copies: readonly SaveCopy[]): string[] {
+  let elapsed = 0;
+  const kept = copies.map(({ name, time }, index) => {
+    elapsed += Math.abs(time - (copies[index - 1]?.time ?? time)); // clocks are set back, too
+    return { elapsed, name };
+  });
+  const spare: string[] = [];
   while (kept.length > mostCopies) {
-    const gaps = kept.slice(1, -1).map(({ time }, index) => time - (kept[index]?.time ?? 0));
+    const gaps = kept.slice(1, -newestCopies).map((copy, index) => {
+      const gap = (kept[index + 2]?.elapsed ?? 0) - (kept[index]?.elapsed ?? 0);
+      return gap / Math.max(1, elapsed - copy.elapsed);
+    });
     const [copy] = kept.splice(gaps.indexOf(Math.min(...gaps)) + 1, 1);
     if (copy) spare.push(copy.name);
   }
   return spare;
 }
 
-function readTime(name: string): number {
-  const [date, time = ""] = name.slice(0, 19).split("T");
-  return Date.parse(`${date}T${time.replaceAll("-", ":")}Z`) || 0;
+function readCopyName(name: string): SaveCopy[] {
+  const parts = /^(\d{4}-\d\d-\d\d)T(\d\d)-(\d\d)-(\d\d)\S* (\w+)(?: (\d+))?$/.exec(name);
+  if (!parts) return [];
+  const [, date, hours, minutes, seconds, digest = "", number = "0"] = parts;
+  const time = Date.parse(`${date}T${hours}:${minutes}:${seconds}Z`);
+  return [{ digest, name, number: Number(number), time }];
+}
+
+function compareCopies(a: SaveCopy, b: SaveCopy): number {
+  return a.number - b.number || a.time - b.time;
 }
 
 function isSpare(fileName: string): boolean {
