@@ -30,8 +30,10 @@ let stopping = false;
 endWithHost();
 readLines(process.stdin, (line) => dispatcher.receiveLine(line));
 process.stdin.on("end", stop); // the host is gone
-// Ctrl+C and a logout reach the host too, which keeps a running recording before it ends the runner.
+// Ctrl+C, a closed terminal and a logout reach the host too, which keeps a running recording before
+// it ends the runner.
 process.on("SIGINT", () => {});
+process.on("SIGHUP", () => {});
 process.on("SIGTERM", () => setTimeout(stop, runner.isRecording ? longestWaitForHostMs : 0));
 process.stdout.on("error", () => {});
 process.on("uncaughtException", (error) => {

@@ -332,9 +332,12 @@ test("closes a game while it still looks for encoders", async () => {
   await runner.send("closeRom", { sessionId });
 });
 
-test("leaves it to the host what Ctrl+C in their terminal does", async () => {
+test.each([
+  { event: "Ctrl+C", signal: "SIGINT" },
+  { event: "closing their terminal", signal: "SIGHUP" },
+] as const)("leaves it to the host what $event does", async ({ signal }) => {
   const sessionId = await runner.load(await gameBoy());
-  runner.process.kill("SIGINT");
+  runner.process.kill(signal);
   await runner.send("pause", { sessionId });
   await runner.send("resume", { sessionId });
   await runner.waitForPicture();
