@@ -285,10 +285,20 @@ test("goes on with a game as long as what it saved can't be written", async () =
   await expect(runner.load(launch)).rejects.toThrow(failure);
   await runner.waitForPicture();
 
+  const hears = (name: string) => runner.waitFor(() => runner.messages.at(-1)?.name === name);
+  await rm(saveDirectoryPath);
+  await hears("emulationResumed");
+  await rm(saveDirectoryPath, { recursive: true });
+  await writeFile(saveDirectoryPath, "in the way");
+  runner.press([]);
+  await runner.waitForPicture(({ buttonHeld }) => !buttonHeld);
+  runner.press(["start"]);
+  await hears("error");
+
   await rm(saveDirectoryPath);
   await runner.send("closeRom", { sessionId });
   await runner.load(launch);
-  await runner.waitForPicture(({ presses }) => presses === 1);
+  await runner.waitForPicture(({ presses }) => presses === 2);
 });
 
 test("ends soon after its host, even if something hangs", async () => {

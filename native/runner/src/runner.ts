@@ -76,7 +76,7 @@ export class Runner {
     resume: ({ sessionId }) => {
       const session = this.#getSession(sessionId);
       session.resume();
-      this.#send("emulationResumed", { session: session.describe() });
+      this.#reportSession(session);
     },
     setInputState: ({ inputState, sessionId }) => this.#getSession(sessionId).setInput(inputState),
     setPlaybackSpeed: ({ playbackSpeedRatio, sessionId }) => {
@@ -194,9 +194,10 @@ export class Runner {
     const { audioSink, reportsSound } = this.#settings;
     const speaker = new Speaker(runtime, audioSink, reportsSound ? new SoundReport() : null);
     await speaker.applySettings(launch.audioSettings);
-    const game = await OpenedGame.open(core, note, launch, ({ message }) =>
-      this.#send("error", { code: "SAVE_DATA_NOT_WRITTEN", message }),
-    );
+    const game = await OpenedGame.open(core, note, launch, (failure) => {
+      if (failure) this.#send("error", { code: "SAVE_DATA_NOT_WRITTEN", message: failure.message });
+      else if (this.#session) this.#reportSession(this.#session);
+    });
     const session = new GameSession(game, launch, this.#frames, speaker, this.#send);
     this.#session = session;
     if (!launch.startPaused) session.resume();
@@ -206,8 +207,14 @@ export class Runner {
 
   async #pause(session: GameSession): Promise<void> {
     const paused = session.pause();
-    this.#send("emulationPaused", { session: session.describe() });
+    this.#reportSession(session);
     await paused;
+  }
+
+  #reportSession(session: GameSession): void {
+    const description = session.describe();
+    const isRunning = description.runState === "running";
+    this.#send(isRunning ? "emulationResumed" : "emulationPaused", { session: description });
   }
 
   #getSession(sessionId: string | null): GameSession {

@@ -11,21 +11,23 @@ const files = [
   { kind: MemoryKind.clock, name: "clock.rtc" },
 ];
 
+/** Told of a failure once, however often writing is tried again, and null once that works. */
+export type SaveReport = (failure: Error | null) => void;
+
 /** What a cartridge's battery keeps: put back when a game starts, and written whenever it changes. */
 export class BatterySaves {
   readonly #core: LoadedCore;
   readonly #folderPath: string;
-  readonly #onFailure: (error: Error) => void;
+  readonly #report: SaveReport;
   readonly #written = new Map<string, Buffer>();
   readonly #fileLengths = new Map<string, number>();
   #writing: Promise<void> | null = null;
   #hasFailed = false;
 
-  /** `onFailure` is told once, however often writing is tried again. */
-  constructor(core: LoadedCore, folderPath: string, onFailure: (error: Error) => void) {
+  constructor(core: LoadedCore, folderPath: string, report: SaveReport) {
     this.#core = core;
     this.#folderPath = folderPath;
-    this.#onFailure = onFailure;
+    this.#report = report;
   }
 
   async restore(): Promise<void> {
@@ -82,11 +84,12 @@ export class BatterySaves {
         this.#written.set(name, whole);
         this.#fileLengths.set(name, whole.length);
       }
+      if (this.#hasFailed) this.#report(null);
       this.#hasFailed = false;
     } catch (cause) {
       const reason = explain(cause as Error);
       const error = new Error(`The game's save data could not be written: ${reason}.`, { cause });
-      if (!this.#hasFailed) this.#onFailure(error);
+      if (!this.#hasFailed) this.#report(error);
       this.#hasFailed = true;
       throw error;
     }

@@ -3,7 +3,7 @@ import type { RunnerLoadRomPayload } from "@retrovane/shared/emulation";
 import type { CoreFile } from "../core/core-files.ts";
 import { chooseOptionValue } from "../core/core-options.ts";
 import { LoadedCore } from "../core/loaded-core.ts";
-import { BatterySaves } from "./battery-saves.ts";
+import { BatterySaves, type SaveReport } from "./battery-saves.ts";
 import type { BegunCoreNote } from "./begun-core.ts";
 import { type GameFile, openGameFile } from "./game-file.ts";
 import { bringSavesAlong } from "./launched-name.ts";
@@ -22,7 +22,7 @@ export class OpenedGame {
     coreFile: CoreFile,
     note: BegunCoreNote,
     launch: RunnerLoadRomPayload,
-    onSaveFailure: (error: Error) => void,
+    reportSaves: SaveReport,
   ): Promise<OpenedGame> {
     const { saveDirectoryPath, systemDirectoryPath } = launch.runtimeDirectoryPaths;
     await mkdir(saveDirectoryPath, { recursive: true });
@@ -49,7 +49,7 @@ export class OpenedGame {
         );
       }
       if (launch.controllerDeviceId) core.plugInController(launch.controllerDeviceId);
-      const saves = new BatterySaves(core, saveDirectoryPath, onSaveFailure);
+      const saves = new BatterySaves(core, saveDirectoryPath, reportSaves);
       await saves.restore();
       await note.write(coreFile.name);
       const coreBuild = `${coreFile.name} ${core.version}`;
