@@ -84,7 +84,7 @@ export class OpenedGame {
 
   async saveState(): Promise<Buffer> {
     const state = await this.core.saveState();
-    this.#note.keep();
+    await this.#note.keep();
     // Some cores play on to the next place where they can save, so whoever saves is a bit ahead.
     if (this.#isShared) await this.core.loadState(state);
     return addDisc(state, this.core.discDrive, { isShared: this.#isShared });
