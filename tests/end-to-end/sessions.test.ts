@@ -77,6 +77,28 @@ test("a double click on a game doesn't answer the question that it opens", async
   expect(await page.$("canvas")).toBeNull();
 });
 
+test("Enter held down neither starts the closed game again nor answers the next question", async () => {
+  const { page } = application;
+  const holdEnter = async () => {
+    for (let repeats = 0; repeats < 40; repeats++) {
+      await page.keyboard.down("Enter");
+      await delay(30);
+    }
+    await page.keyboard.up("Enter");
+  };
+  await chooseGame(page, "game boy");
+  await waitForPicture(page);
+  await page.focus("[aria-label='Close game']");
+  await holdEnter();
+  await page.waitForSelector("canvas", { hidden: true });
+  expect(await page.$("[role='dialog']")).toBeNull();
+
+  await page.focus("[aria-label='Play game boy' i]");
+  await holdEnter();
+  await page.waitForSelector("[role='dialog'] ::-p-text(Resume Autosave)");
+  expect(await page.$("canvas")).toBeNull();
+});
+
 test("stays with a game whose save can't be written, and keeps its recording when it closes", async () => {
   const { page } = application;
   await chooseGame(page, "game boy");

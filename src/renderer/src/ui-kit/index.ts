@@ -1,5 +1,6 @@
 import "./styles/index.css";
 import "./utils/keep-focus.ts";
+import "./utils/press-once.ts";
 
 export { Avatar } from "./components/atoms/Avatar/Avatar.tsx";
 export { Badge } from "./components/atoms/Badge/Badge.tsx";

@@ -22,12 +22,12 @@ export function useMenuKeys() {
       if (detail > 0 && !isOpening) letGo(ref.current);
     },
     onKeyDown(event: KeyboardEvent) {
-      const { currentTarget, key, repeat, target } = event;
+      const { currentTarget, key, target } = event;
       const isInMenu = target instanceof HTMLElement && currentTarget.contains(target);
       if (event.defaultPrevented || !isInMenu) return;
       if (target.matches("button") && (key === "Enter" || key === " ")) {
         event.preventDefault();
-        if (!repeat) target.click();
+        target.click();
       } else if (key === "Escape") {
         target.blur();
       }

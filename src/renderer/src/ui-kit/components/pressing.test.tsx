@@ -62,6 +62,20 @@ describe.each(components)("%s", (_name, Component, canBeDisabled) => {
   });
 });
 
+test.each([
+  { held: "Enter", isHeard: false, target: <button type="button">Delete</button> },
+  { held: " ", isHeard: false, target: <button type="button">Delete</button> },
+  { held: "Enter", isHeard: false, target: <Card onClick={() => {}} /> },
+  { held: "Enter", isHeard: false, target: <input /> }, // would send its form
+  { held: " ", isHeard: true, target: <input /> },
+  { held: "Enter", isHeard: true, target: <textarea /> },
+  { held: "ArrowDown", isHeard: true, target: <button type="button">Delete</button> },
+])("a held '$held' counts once unless it types or moves: $isHeard", ({ held, isHeard, target }) => {
+  const { firstElementChild } = render(target).container;
+  if (!firstElementChild) throw new Error("Nothing was drawn.");
+  expect(fireEvent.keyDown(firstElementChild, { key: held, repeat: true })).toBe(isHeard);
+});
+
 test("a card's play button does not press the card", () => {
   const [onClick, onPlay] = [vi.fn(), vi.fn()];
   const { getByLabelText } = render(

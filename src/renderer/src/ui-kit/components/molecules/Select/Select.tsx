@@ -119,9 +119,7 @@ export function Select<Value extends string | number>({
   const onTriggerKey = (event: KeyboardEvent<HTMLButtonElement>) => {
     onKeyDown?.(event);
     if (disabled || event.defaultPrevented) return;
-    if (event.repeat && [" ", "Enter"].includes(event.key)) {
-      event.preventDefault(); // held for long, it would open and choose in turns
-    } else if (!open) {
+    if (!open) {
       if (!keysWhileClosed.includes(event.key)) return;
       event.preventDefault();
       setOpen(true);
