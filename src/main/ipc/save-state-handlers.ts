@@ -1,3 +1,5 @@
+import { explainFailure } from "@retrovane/node-kit/system-reason";
+import { unwrittenStateProblem } from "@retrovane/shared/emulation";
 import type { DesktopSaveStateLibraryService } from "../library/save-states/save-state-library.ts";
 import type { DesktopSaveStateSlotService } from "../library/save-states/save-state-slots.ts";
 import type { RunnerProcessManager } from "../runner/runner-process-manager.ts";
@@ -22,7 +24,10 @@ export function createSaveStateHandlers({
     listSaveStates: (request) => slots.listSaveStates(request),
     loadState: (request) => runnerProcessManager.loadState(request),
     revealSaveStateLibraryEntry: (request) => library.revealSaveStateLibraryEntry(request),
-    saveState: (request) => runnerProcessManager.saveState(request),
+    saveState: (request) =>
+      runnerProcessManager.saveState(request).catch((error) => {
+        throw explainFailure(error, unwrittenStateProblem);
+      }),
     updateSaveStateLibraryEntry: (request) => library.updateSaveStateLibraryEntry(request),
   };
 }

@@ -42,6 +42,9 @@ export interface SaveStateSlotRequest extends SaveStateSlotsRequest {
   slotId: string;
 }
 
+/** With this begins what the page hears when the disk, and not the game, refuses a state. */
+export const unwrittenStateProblem = "The game's state could not be written";
+
 export type NotesFormat = "plainText" | "markdown";
 
 export interface SaveStateLibraryEntry {

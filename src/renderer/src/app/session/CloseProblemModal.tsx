@@ -37,7 +37,10 @@ export function CloseProblemModal() {
 function describeCloseProblem(problem: CloseProblem) {
   if (problem.kind === "refused") {
     return {
-      loss: "Closing it anyway loses what the game saved since then.",
+      loss:
+        problem.unwritten === "place"
+          ? "Closing it anyway loses your place since the last autosave."
+          : "Closing it anyway loses what the game saved since then.",
       text: problem.message,
       title: "The game is still open",
     };

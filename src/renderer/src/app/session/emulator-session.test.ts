@@ -1,4 +1,8 @@
-import type { RunnerActiveSession, SaveStateSlot } from "@retrovane/shared/emulation";
+import {
+  type RunnerActiveSession,
+  type SaveStateSlot,
+  unwrittenStateProblem,
+} from "@retrovane/shared/emulation";
 import type { LibraryGame } from "@retrovane/shared/library";
 import { defaultPlatformDescriptors } from "@retrovane/shared/platform";
 import { defaultDesktopAppSettingsSnapshot } from "@retrovane/shared/settings";
@@ -175,6 +179,40 @@ test("a game that refuses to close stays open and says why; closing it anyway en
   expect(backEnd.forceStopEmulatorSession).toHaveBeenCalledOnce();
   expect(toasts.at(-1)?.title).toBe("Core stopped");
 });
+
+test.each([
+  { closesWindow: false, name: "game" },
+  { closesWindow: true, name: "window" },
+])(
+  "a full disk keeps the $name open until the user gives up the autosave, and then the rest",
+  async ({ closesWindow }) => {
+    const { backEnd, session, toasts } = createPlay();
+    await session.playLibraryGame("game");
+    backEnd.saveEmulatorState.mockRejectedValueOnce(
+      new Error(`${unwrittenStateProblem}: no space left on device.`),
+    );
+    if (closesWindow) expect(await session.beforeWindowClose()).toBe(false);
+    else await session.closeSession("session");
+    const refusal = { closesWindow, kind: "refused", sessionId: "session" };
+    expect(session.store.getState().closeProblem).toMatchObject({ ...refusal, unwritten: "place" });
+    expect(backEnd.closeEmulatorSession).not.toHaveBeenCalled();
+
+    backEnd.closeEmulatorSession.mockRejectedValueOnce(new Error("The disk is full."));
+    await session.closeAnyway();
+    expect(session.store.getState().closeProblem).toMatchObject({ ...refusal, unwritten: "saves" });
+    session.keepPlaying(); // until there is room again
+    backEnd.saveEmulatorState.mockRejectedValueOnce(
+      new Error(`${unwrittenStateProblem}: no space left on device.`),
+    );
+    if (closesWindow) await session.beforeWindowClose();
+    else await session.closeSession("session");
+    await session.closeAnyway();
+    expect(session.store.getState().closeProblem).toBeUndefined();
+    expect(backEnd.closeWindow).toHaveBeenCalledTimes(closesWindow ? 1 : 0);
+    expect(backEnd.forceStopEmulatorSession).not.toHaveBeenCalled();
+    expect(toasts).toEqual([]);
+  },
+);
 
 test("a game that closes slowly says so until it is closed", async () => {
   const { backEnd, session } = createPlay();

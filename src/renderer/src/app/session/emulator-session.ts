@@ -3,6 +3,7 @@ import {
   type EmulatorInputState,
   type RunnerActiveSession,
   type RunnerStatusSnapshot,
+  unwrittenStateProblem,
 } from "@retrovane/shared/emulation";
 import type { LibraryGame } from "@retrovane/shared/library";
 import type { PlatformDescriptor } from "@retrovane/shared/platform";
@@ -26,9 +27,16 @@ export interface PendingAutosaveResume {
   updatedAt: string | null;
 }
 
-/** A game that doesn't close: it refuses, with the reason, or still writes its files. */
+/** A game that doesn't close: the disk refuses what it has to keep, or it still writes its files. */
 export type CloseProblem =
-  | { closesWindow?: boolean; kind: "refused"; message: string; sessionId: string }
+  | {
+      closesWindow: boolean;
+      kind: "refused";
+      message: string;
+      sessionId: string;
+      /** The place in the game, as its autosave has it, or what the game saves by itself. */
+      unwritten: "place" | "saves";
+    }
   | { kind: "slow"; isWritingClip: boolean; sessionId: string };
 
 export interface EmulatorSessionState {
@@ -145,20 +153,22 @@ export class EmulatorSession {
 
   closeSession = (sessionId: string): Promise<void> => {
     this.stopPendingLaunch(); // the game may still wait for its autosave
-    this.store.setState({ isClosing: true });
-    this.#closing ??= this.#close(sessionId).finally(() => {
-      this.#closing = undefined;
-      this.store.setState({ isClosing: false });
+    return this.#closeOnce(async () => {
+      if (await this.#keepPlace(sessionId, false)) await this.#close(sessionId, false);
     });
-    return this.#closing;
   };
 
-  /** Ends the runner, and with it what the game hasn't written yet. */
+  /** Gives up what the game couldn't write: its last place, or with the runner all the rest. */
   closeAnyway = async (): Promise<void> => {
     const { closeWindow, forceStopEmulatorSession, refreshRunnerStatusSnapshot, showToast } =
       this.#dependencies;
     const { closeProblem } = this.store.getState();
-    this.store.setState({ closeProblem: undefined, isClosing: true });
+    this.store.setState({ closeProblem: undefined });
+    if (closeProblem?.kind === "refused" && closeProblem.unwritten === "place") {
+      const { closesWindow, sessionId } = closeProblem;
+      return this.#closeOnce(() => this.#close(sessionId, closesWindow));
+    }
+    this.store.setState({ isClosing: true });
     try {
       await forceStopEmulatorSession();
       if (closeProblem?.kind === "refused" && closeProblem.closesWindow) return await closeWindow();
@@ -181,7 +191,7 @@ export class EmulatorSession {
     if (!session) return true;
     const { sessionId } = session;
     const patience = new Promise<void>((resolve) => setTimeout(resolve, closeAutosaveTimeoutMs));
-    await Promise.race([this.#dependencies.saveExitAutosaveIfNeeded().catch(() => {}), patience]);
+    if (!(await this.#keepPlace(sessionId, true))) return false;
     try {
       // A game that takes longer goes on to write its files while the application ends.
       await Promise.race([this.#dependencies.closeEmulatorSession(sessionId), patience]);
@@ -189,7 +199,13 @@ export class EmulatorSession {
     } catch (error) {
       const message = describeFailure(error);
       this.store.setState({
-        closeProblem: { closesWindow: true, kind: "refused", message, sessionId },
+        closeProblem: {
+          closesWindow: true,
+          kind: "refused",
+          message,
+          sessionId,
+          unwritten: "saves",
+        },
       });
       return false;
     }
@@ -268,12 +284,40 @@ export class EmulatorSession {
     await refreshRunnerStatusSnapshot();
   }
 
-  async #close(sessionId: string): Promise<void> {
-    const { closeEmulatorSession, isWritingClip, refreshRunnerStatusSnapshot, showToast } =
+  #closeOnce(close: () => Promise<void>): Promise<void> {
+    this.store.setState({ isClosing: true });
+    this.#closing ??= close().finally(() => {
+      this.#closing = undefined;
+      this.store.setState({ isClosing: false });
+    });
+    return this.#closing;
+  }
+
+  /** Gives whether the game may close: first the user is asked if the disk refuses its autosave. */
+  async #keepPlace(sessionId: string, closesWindow: boolean): Promise<boolean> {
+    const { saveExitAutosaveIfNeeded, showToast } = this.#dependencies;
+    try {
+      await withTimeout(
+        saveExitAutosaveIfNeeded(),
+        closeAutosaveTimeoutMs,
+        "Autosave did not finish before the close timeout.",
+      );
+    } catch (error) {
+      const message = describeFailure(error);
+      if (message.startsWith(unwrittenStateProblem)) {
+        this.store.setState({
+          closeProblem: { closesWindow, kind: "refused", message, sessionId, unwritten: "place" },
+        });
+        return false;
+      }
+      if (!closesWindow) showToast({ message, title: "Autosave failed", tone: "danger" });
+    }
+    return true;
+  }
+
+  async #close(sessionId: string, closesWindow: boolean): Promise<void> {
+    const { closeEmulatorSession, closeWindow, isWritingClip, refreshRunnerStatusSnapshot } =
       this.#dependencies;
-    await this.#writeExitAutosave().catch((error) =>
-      showToast({ message: describeFailure(error), title: "Autosave failed", tone: "danger" }),
-    );
     const slowTimer = setTimeout(() => {
       this.store.setState({
         closeProblem: { isWritingClip: isWritingClip(), kind: "slow", sessionId },
@@ -283,22 +327,15 @@ export class EmulatorSession {
     try {
       await closeEmulatorSession(sessionId);
     } catch (error) {
-      refusal = { kind: "refused", message: describeFailure(error), sessionId };
+      const message = describeFailure(error);
+      refusal = { closesWindow, kind: "refused", message, sessionId, unwritten: "saves" };
     } finally {
       clearTimeout(slowTimer);
     }
     const { activeSession } = await refreshRunnerStatusSnapshot();
-    this.store.setState({
-      closeProblem: activeSession?.sessionId === sessionId ? refusal : undefined,
-    });
-  }
-
-  #writeExitAutosave(): Promise<void> {
-    return withTimeout(
-      this.#dependencies.saveExitAutosaveIfNeeded(),
-      closeAutosaveTimeoutMs,
-      "Autosave did not finish before the close timeout.",
-    );
+    const closeProblem = activeSession?.sessionId === sessionId ? refusal : undefined;
+    this.store.setState({ closeProblem });
+    if (closesWindow && !closeProblem) await closeWindow();
   }
 
   async #findAutosave(gameId: string, { defaultCoreId }: PlatformDescriptor) {
