@@ -1,7 +1,7 @@
 import { execFileSync, spawn } from "node:child_process";
 import { once } from "node:events";
 import { createWriteStream } from "node:fs";
-import { mkdir, mkdtemp, readdir, readFile, rm, stat, writeFile } from "node:fs/promises";
+import { mkdir, mkdtemp, readdir, readFile, rm, stat, utimes, writeFile } from "node:fs/promises";
 import { connect } from "node:net";
 import { tmpdir } from "node:os";
 import path from "node:path";
@@ -183,11 +183,11 @@ test("what the game saved is there again after the runner was killed", async () 
 });
 
 test.each([
-  { button: "start", coreId: "mgba", game: "game-boy.gb", platformId: "gb" },
-  { button: "a", coreId: "fceumm", game: "nes.nes", platformId: "nes" },
+  { button: "start", coreId: "mgba", game: "game-boy.gb", platformId: "gb", writesSave: false },
+  { button: "a", coreId: "fceumm", game: "nes.nes", platformId: "nes", writesSave: true },
 ] as const)(
   "keeps each save that the $game game made by itself before a state took it back",
-  async ({ button, coreId, game, platformId }) => {
+  async ({ button, coreId, game, platformId, writesSave }) => {
     const launch = await launchOf(game, platformId, coreId);
     const sessionId = await runner.load(launch);
     const slot = {
@@ -211,7 +211,11 @@ test.each([
     await save(1);
     await runner.send("loadState", slot);
     await save(1);
+    const stateDate = new Date("2026-01-01");
+    await utimes(slot.stateFilePath, stateDate, stateDate);
     await runner.send("loadState", slot);
+    const { mtimeMs } = await stat(path.join(saves, "battery.srm"));
+    expect(mtimeMs === stateDate.getTime()).toBe(writesSave);
     const copies = await readdir(path.join(saves, "earlier-saves"));
     const contents = await Promise.all(
       copies.map((copy) => readFile(path.join(saves, "earlier-saves", copy, "battery.srm"))),

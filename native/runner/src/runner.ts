@@ -1,4 +1,4 @@
-import { readFile, rm } from "node:fs/promises";
+import { readFile, rm, stat } from "node:fs/promises";
 import { writeFileAtomically } from "@retrovane/node-kit/atomic-file";
 import {
   idleClipCaptureStatusSnapshot,
@@ -120,7 +120,7 @@ export class Runner {
         explainMissingFile("Nothing is saved in this slot yet."),
       );
       const session = this.#getSession(sessionId);
-      await session.loadState(state);
+      await session.loadState(state, (await stat(stateFilePath)).mtime);
       this.#send("saveStateLoaded", { session: session.describe(), slotId });
     },
 

@@ -1,4 +1,4 @@
-import { mkdir, readFile } from "node:fs/promises";
+import { mkdir, readFile, utimes } from "node:fs/promises";
 import path from "node:path";
 import { writeFileAtomically } from "@retrovane/node-kit/atomic-file";
 import { findSystemReason } from "@retrovane/node-kit/system-reason";
@@ -53,10 +53,10 @@ export class BatterySaves {
       });
   }
 
-  /** Resolves once everything is on the disk. */
-  async finish(): Promise<void> {
+  /** Resolves once everything is on the disk. What a state brought back is as old as that state. */
+  async finish(stateDate?: Date): Promise<void> {
     await this.#writing;
-    await this.#writeChangedFiles();
+    await this.#writeChangedFiles(stateDate);
   }
 
   /** Nothing may take back what the game saved before this is done. */
@@ -66,7 +66,7 @@ export class BatterySaves {
     });
   }
 
-  async #writeChangedFiles(): Promise<void> {
+  async #writeChangedFiles(date?: Date): Promise<void> {
     // All are read before the first wait, so that they belong to one moment.
     const contents = files.map(({ kind, name }) => ({
       content: this.#core.readMemory(kind),
@@ -80,7 +80,9 @@ export class BatterySaves {
         // at first than an earlier start has filled.
         const rest = written?.subarray(content.length, this.#fileLengths.get(name)) ?? [];
         const whole = Buffer.concat([content, Buffer.from(rest)]);
-        await writeFileAtomically(path.join(this.#folderPath, name), whole, { backup: false });
+        const filePath = path.join(this.#folderPath, name);
+        await writeFileAtomically(filePath, whole, { backup: false });
+        if (date) await utimes(filePath, date, date);
         this.#written.set(name, whole);
         this.#fileLengths.set(name, whole.length);
       }

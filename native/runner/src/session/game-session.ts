@@ -124,8 +124,8 @@ export class GameSession {
     return this.#inTurn(() => this.#game.saveState());
   }
 
-  /** Takes the content of a state's file. */
-  loadState(content: Buffer): Promise<void> {
+  /** Takes a state's file: its content and its date. */
+  loadState(content: Buffer, date: Date): Promise<void> {
     const { core, saves } = this.#game;
     return this.#inTurn(async () => {
       const checked = takeChecksum(content);
@@ -138,7 +138,7 @@ export class GameSession {
         await core.loadState(state, { isWhole: checked !== null });
         if (!this.#clock.running) await this.#showState(state);
       });
-      await saves.finish().catch(() => {}); // has been reported
+      await saves.finish(date).catch(() => {}); // has been reported
     });
   }
 

@@ -26,6 +26,8 @@ export const desktopNetplaySaveStateSessionKey = "netplay";
 
 export interface SaveStateSlot {
   exists: boolean;
+  /** The game has saved by itself since then, in its battery or on a memory card. */
+  isOlderThanGameSave: boolean;
   previewImageUrl: string | null;
   slotId: SaveStateSlotId;
   stateFilePath: string | null;

@@ -1,4 +1,4 @@
-import { readdir } from "node:fs/promises";
+import { readdir, stat, utimes } from "node:fs/promises";
 import path from "node:path";
 import { createTestFolder, writeFiles } from "@retrovane/node-kit/testing/test-files";
 import type { SaveStateSlot, SaveStateSlotsRequest } from "@retrovane/shared/emulation";
@@ -51,6 +51,7 @@ it.each([
   expect(listed.map(({ slotId }) => slotId)).toEqual(slotIds);
   expect(listed[0]).toEqual({
     exists: false,
+    isOlderThanGameSave: false,
     previewImageUrl: null,
     slotId: slotIds[0],
     stateFilePath: null,
@@ -58,6 +59,26 @@ it.each([
   });
   expect(await readdir(path.join(folder, directoryPath))).toEqual([]);
 });
+
+it.each([
+  { isOlder: true, name: "battery.srm", seconds: 11 },
+  { isOlder: false, name: "battery.srm", seconds: 9 },
+  { isOlder: true, name: "cards/Memory card.mcr", seconds: 60 },
+  { isOlder: false, name: "clock.rtc", seconds: 60 },
+  { isOlder: false, name: "earlier-saves/copy/battery.srm", seconds: 60 },
+])(
+  "a state is older than $name written $seconds s later: $isOlder",
+  async ({ isOlder, name, seconds }) => {
+    const saves = path.join(folder, "../core-data/saves/core/game");
+    await writeFiles(folder, { "game/core/autosave.ss": "" });
+    await writeFiles(saves, { [name]: "" });
+    const { mtimeMs } = await stat(path.join(folder, "game/core/autosave.ss"));
+    const savedAt = mtimeMs / 1000 + seconds;
+    await utimes(path.join(saves, name), savedAt, savedAt);
+    const autosave = (await slots.listSaveStates(ofCore)).find(({ exists }) => exists);
+    expect(autosave?.isOlderThanGameSave).toBe(isOlder);
+  },
+);
 
 it("uncovers the state of an older version when the core's own is deleted", async () => {
   await writeFiles(folder, {

@@ -10,10 +10,14 @@ import {
   type SaveStateSlotsRequest,
   singlePlayerSaveStateSlotIds,
 } from "@retrovane/shared/emulation";
+import { findLastGameSaveTime } from "../managed/game-saves.ts";
 import type { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
 import { isSafePathSegment } from "../managed/path-segments.ts";
 import { createCacheKey } from "../media/media-files.ts";
 import { createDesktopSaveStatePreviewUrl } from "../media/media-urls.ts";
+
+/** A game that closes writes its last files just after its autosave. */
+const longestCloseMs = 10_000;
 
 export interface SaveStateFiles {
   previewFilePath: string;
@@ -30,7 +34,8 @@ export class DesktopSaveStateSlotService {
     assertSlotRequest(firstSlot);
     const { current } = this.resolveSlotFiles(firstSlot);
     await mkdir(path.dirname(current.stateFilePath), { recursive: true });
-    return Promise.all(slotIds.map((slotId) => this.readSlot(request, slotId)));
+    const lastSaveTime = this.findLastGameSaveTime(request);
+    return Promise.all(slotIds.map((slotId) => this.readSlot(request, slotId, lastSaveTime)));
   }
 
   async deleteSaveState(request: SaveStateSlotRequest): Promise<SaveStateSlot[]> {
@@ -81,14 +86,28 @@ export class DesktopSaveStateSlotService {
     return legacy === null || (await exists(current.stateFilePath)) ? current : legacy;
   }
 
+  /** A room's games lie elsewhere, and start from a state that the players choose. */
+  private findLastGameSaveTime({ coreId, gameId, saveDataMode }: SaveStateSlotsRequest): number {
+    if (!coreId || saveDataMode === "netplay") return 0;
+    return findLastGameSaveTime(this.paths.resolveCoreSaveDataDirectoryPath(gameId, coreId));
+  }
+
   private async readSlot(
     request: SaveStateSlotsRequest,
     slotId: SaveStateSlotId,
+    lastSaveTime: number,
   ): Promise<SaveStateSlot> {
     const files = await this.findSlotFiles({ ...request, slotId });
     const state = await stat(files.stateFilePath).catch(() => null);
     if (!state) {
-      return { exists: false, previewImageUrl: null, slotId, stateFilePath: null, updatedAt: null };
+      return {
+        exists: false,
+        isOlderThanGameSave: false,
+        previewImageUrl: null,
+        slotId,
+        stateFilePath: null,
+        updatedAt: null,
+      };
     }
     const preview = await stat(files.previewFilePath).catch(() => null);
     const { current } = this.resolveSlotFiles({ ...request, slotId });
@@ -96,6 +115,7 @@ export class DesktopSaveStateSlotService {
     const coreId = isInCoreFolder ? (request.coreId ?? null) : null;
     return {
       exists: true,
+      isOlderThanGameSave: lastSaveTime > state.mtimeMs + longestCloseMs,
       previewImageUrl:
         preview &&
         createDesktopSaveStatePreviewUrl(

@@ -10,7 +10,7 @@ export function AutosaveResumeModal() {
   const { session } = useApplication();
   const resume = useStore(session.store, (state) => state.pendingAutosaveResume);
   if (!resume) return null;
-  const { libraryGameId, previewImageUrl, title, updatedAt } = resume;
+  const { isOlderThanGameSave, libraryGameId, previewImageUrl, title, updatedAt } = resume;
   return (
     <Modal
       open
@@ -29,13 +29,16 @@ export function AutosaveResumeModal() {
       </Badge>
       <h3 className={styles.game}>{title}</h3>
       <p className={styles.text}>Pick up from the managed autosave or start a clean boot.</p>
+      {isOlderThanGameSave && (
+        <p className={styles.text}>The game has saved by itself since then.</p>
+      )}
       <div className={styles.actions}>
         <Button onClick={() => session.startFreshLaunch(libraryGameId)}>
           <RotateCcw size={14} aria-hidden="true" /> Start Fresh
         </Button>
         <Button
-          variant="primary"
-          autoFocus
+          variant={isOlderThanGameSave ? "default" : "primary"}
+          autoFocus={!isOlderThanGameSave}
           onClick={() => session.resumeAutosaveLaunch(libraryGameId)}
         >
           <Play size={14} aria-hidden="true" /> Resume Autosave

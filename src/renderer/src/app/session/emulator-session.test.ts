@@ -116,6 +116,16 @@ test("asks before it resumes, launches once for many clicks, and goes on from th
   });
 });
 
+test("always asks when the game has saved by itself since its autosave", async () => {
+  const { backEnd, session } = createPlay({
+    gameplay: { resumeBehavior: "always" },
+    slots: [{ ...autosave, isOlderThanGameSave: true }],
+  });
+  await session.playLibraryGame("game");
+  expect(session.store.getState().pendingAutosaveResume?.isOlderThanGameSave).toBe(true);
+  expect(backEnd.launchLibraryGame).not.toHaveBeenCalled();
+});
+
 test("an autosave that didn't load is kept until the user saves or loads", async () => {
   const { backEnd, intervalAutosave, saveStates, session, setRunState } = createPlay({
     gameplay: { resumeBehavior: "always" },

@@ -21,6 +21,8 @@ const gameCubeAutosaveResumeDelayMs = 2000;
 
 /** An autosave that the user may go on from. */
 export interface PendingAutosaveResume {
+  /** Going on from the autosave takes back what the game has saved by itself since then. */
+  isOlderThanGameSave: boolean;
   libraryGameId: string;
   previewImageUrl: string | null;
   title: string;
@@ -116,10 +118,13 @@ export class EmulatorSession {
       const { gameplay } = await this.#dependencies.loadAppSettings();
       const hasResume = gameplay.autosaveEnabled && gameplay.resumeFromAutosave;
       const autosave = hasResume && (await this.#findAutosave(libraryGameId, platform));
-      if (!autosave || gameplay.resumeBehavior !== "askFirst") return { resume: Boolean(autosave) };
+      if (!autosave) return { resume: false };
+      const { isOlderThanGameSave } = autosave;
+      if (gameplay.resumeBehavior !== "askFirst" && !isOlderThanGameSave) return { resume: true };
       if (launch.isStopped) return undefined;
       this.store.setState({
         pendingAutosaveResume: {
+          isOlderThanGameSave,
           libraryGameId,
           previewImageUrl: autosave.previewImageUrl,
           title: this.#findGame(libraryGameId).game.title,

@@ -1,0 +1,19 @@
+import path from "node:path";
+import { readGameFolder } from "./managed-game-folder.ts";
+
+/** Lies beside what a game saves by itself, and alone is no save. */
+const namesBesideSaves: readonly string[] = ["clock.rtc", "core.txt", "earlier-saves"];
+
+/** Whether it is a battery save or a memory card, by its path seen from the game's folder. */
+export function isGameSave(relativePath: string): boolean {
+  const [name = ""] = relativePath.split(path.sep);
+  return !namesBesideSaves.includes(name);
+}
+
+/** Zero for a game that has never saved by itself. */
+export function findLastGameSaveTime(folderPath: string): number {
+  const saves = [...readGameFolder(folderPath)].filter(([relativePath]) =>
+    isGameSave(relativePath),
+  );
+  return Math.max(0, ...saves.map(([, { mtimeMs }]) => mtimeMs));
+}
