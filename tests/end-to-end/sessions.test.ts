@@ -99,13 +99,12 @@ test("Enter held down neither starts the closed game again nor answers the next 
   expect(await page.$("canvas")).toBeNull();
 });
 
-test("stays with a game whose save can't be written, and keeps its recording when it closes", async () => {
+test("stays with a game whose files can't be written, and keeps its recording when it closes", async () => {
   const { page } = application;
   await chooseGame(page, "game boy");
   await waitForPicture(page);
-  const saveFolder = path.dirname((await findFiles()).battery);
-  await rename(saveFolder, `${saveFolder}-away`);
-  await writeFile(saveFolder, "in the way");
+  const { autosave, battery } = await findFiles();
+  const giveBackSaves = await takeAway(path.dirname(battery));
   await pressA(page);
   await waitForPicture(page, ({ presses }) => presses === 1);
   await pressOverGame(page, "Close game");
@@ -113,15 +112,19 @@ test("stays with a game whose save can't be written, and keeps its recording whe
     "[role='dialog'] ::-p-text(The game's save data could not be written)",
   );
   await pressButton(page, "Keep playing");
-  await rm(saveFolder);
-  await rename(`${saveFolder}-away`, saveFolder);
+  await giveBackSaves();
 
   await pressOverGame(page, "Start manual clip recording");
   await page.waitForSelector("[aria-label='Stop manual clip recording']");
   await playOn(page, 1);
   await pressA(page);
   await waitForPicture(page, ({ presses }) => presses === 2);
-  await closeGame(page);
+  const giveBackStates = await takeAway(path.dirname(autosave));
+  await pressOverGame(page, "Close game");
+  await page.waitForSelector("[role='dialog'] ::-p-text(loses your place since the last autosave)");
+  await pressButton(page, "Close anyway");
+  await page.waitForSelector("canvas", { hidden: true });
+  await giveBackStates();
   const duration = await page.evaluate(async () => {
     const [clip] = await window.retrovaneDesktop.listClipLibrary(null);
     const video = document.createElement("video");
@@ -134,6 +137,16 @@ test("stays with a game whose save can't be written, and keeps its recording whe
   await pressButton(page, "Start Fresh");
   await waitForPicture(page, ({ presses }) => presses === 2);
 });
+
+/** Nothing can be written there until the folder is given back. */
+async function takeAway(folderPath: string): Promise<() => Promise<void>> {
+  await rename(folderPath, `${folderPath}-away`);
+  await writeFile(folderPath, "in the way");
+  return async () => {
+    await rm(folderPath);
+    await rename(`${folderPath}-away`, folderPath);
+  };
+}
 
 /** Of the running game. */
 async function findFiles(): Promise<{ autosave: string; battery: string }> {

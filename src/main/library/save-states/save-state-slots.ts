@@ -89,7 +89,11 @@ export class DesktopSaveStateSlotService {
   /** A room's games lie elsewhere, and start from a state that the players choose. */
   private findLastGameSaveTime({ coreId, gameId, saveDataMode }: SaveStateSlotsRequest): number {
     if (!coreId || saveDataMode === "netplay") return 0;
-    return findLastGameSaveTime(this.paths.resolveCoreSaveDataDirectoryPath(gameId, coreId));
+    try {
+      return findLastGameSaveTime(this.paths.resolveCoreSaveDataDirectoryPath(gameId, coreId));
+    } catch {
+      return 0; // the game itself says so when its saves can't be read
+    }
   }
 
   private async readSlot(
