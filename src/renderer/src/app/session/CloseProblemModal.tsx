@@ -36,12 +36,14 @@ export function CloseProblemModal() {
 
 function describeCloseProblem(problem: CloseProblem) {
   if (problem.kind === "refused") {
+    const { isWritingClip, message, unwritten } = problem;
+    const clipLoss = isWritingClip ? " Your clip may be lost, too." : "";
     return {
       loss:
-        problem.unwritten === "place"
-          ? "Closing it anyway loses your place since the last autosave."
+        unwritten === "place"
+          ? `Closing it anyway loses your place since the last autosave.${clipLoss}`
           : "Closing it anyway loses what the game saved since then.",
-      text: problem.message,
+      text: message,
       title: "The game is still open",
     };
   }

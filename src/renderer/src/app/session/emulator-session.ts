@@ -30,16 +30,23 @@ export interface PendingAutosaveResume {
 }
 
 /** A game that doesn't close: the disk refuses what it has to keep, or it still writes its files. */
-export type CloseProblem =
-  | {
-      closesWindow: boolean;
-      kind: "refused";
-      message: string;
-      sessionId: string;
-      /** The place in the game, as its autosave has it, or what the game saves by itself. */
-      unwritten: "place" | "saves";
-    }
-  | { kind: "slow"; isWritingClip: boolean; sessionId: string };
+export type CloseProblem = CloseRefusal | SlowClose;
+
+interface CloseRefusal {
+  closesWindow: boolean;
+  isWritingClip: boolean;
+  kind: "refused";
+  message: string;
+  sessionId: string;
+  /** The place in the game, as its autosave has it, or what the game saves by itself. */
+  unwritten: "place" | "saves";
+}
+
+interface SlowClose {
+  isWritingClip: boolean;
+  kind: "slow";
+  sessionId: string;
+}
 
 export interface EmulatorSessionState {
   closeProblem: CloseProblem | undefined;
@@ -202,16 +209,8 @@ export class EmulatorSession {
       await Promise.race([this.#dependencies.closeEmulatorSession(sessionId), patience]);
       return true;
     } catch (error) {
-      const message = describeFailure(error);
-      this.store.setState({
-        closeProblem: {
-          closesWindow: true,
-          kind: "refused",
-          message,
-          sessionId,
-          unwritten: "saves",
-        },
-      });
+      const closeProblem = this.#explainRefusal(error, "saves", sessionId, true);
+      this.store.setState({ closeProblem });
       return false;
     }
   };
@@ -310,14 +309,24 @@ export class EmulatorSession {
     } catch (error) {
       const message = describeFailure(error);
       if (message.startsWith(unwrittenStateProblem)) {
-        this.store.setState({
-          closeProblem: { closesWindow, kind: "refused", message, sessionId, unwritten: "place" },
-        });
+        const closeProblem = this.#explainRefusal(error, "place", sessionId, closesWindow);
+        this.store.setState({ closeProblem });
         return false;
       }
       if (!closesWindow) showToast({ message, title: "Autosave failed", tone: "danger" });
     }
     return true;
+  }
+
+  #explainRefusal(
+    error: unknown,
+    unwritten: CloseRefusal["unwritten"],
+    sessionId: string,
+    closesWindow: boolean,
+  ): CloseRefusal {
+    const isWritingClip = this.#dependencies.isWritingClip();
+    const message = describeFailure(error);
+    return { closesWindow, isWritingClip, kind: "refused", message, sessionId, unwritten };
   }
 
   async #close(sessionId: string, closesWindow: boolean): Promise<void> {
@@ -332,8 +341,7 @@ export class EmulatorSession {
     try {
       await closeEmulatorSession(sessionId);
     } catch (error) {
-      const message = describeFailure(error);
-      refusal = { closesWindow, kind: "refused", message, sessionId, unwritten: "saves" };
+      refusal = this.#explainRefusal(error, "saves", sessionId, closesWindow);
     } finally {
       clearTimeout(slowTimer);
     }
