@@ -3,6 +3,7 @@ import { rename, rmdir } from "node:fs/promises";
 import path from "node:path";
 import { letOthersRun } from "@retrovane/node-kit/slices";
 import type { BackupImportRequest, BackupSlotConflict } from "@retrovane/shared/backup";
+import { isGameSave } from "../managed/game-saves.ts";
 import type { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
 import { isSafePathSegment, sanitizePathSegment } from "../managed/path-segments.ts";
 import { isOverwritten } from "./active-save-state-importer.ts";
@@ -22,9 +23,6 @@ import type { BackupTargetGameResolution } from "./target-games.ts";
 
 /** Where the page lists slots, these saves are one of them. */
 const slotId = "in-game save";
-
-/** Lies beside what a game saves. Alone it is no save: games that were merely started have it, too. */
-const namesBesideSaves = new Set(["clock.rtc", "core.txt", "earlier-saves"]);
 
 /** What one game saved with one core. Battery, clock and cards belong to one moment. */
 interface GameSave {
@@ -51,7 +49,9 @@ export class DesktopBackupGameSaveImporter {
     await letOthersRun();
     for (const save of this.groupFiles(listGameFiles(manifest, resolutions, "gameSave"))) {
       if ((await compare(save)) !== "different") continue;
-      const files = listFolderFiles(save.folderPath).filter((file) => isSave(file.relativePath));
+      const files = listFolderFiles(save.folderPath).filter((file) =>
+        isGameSave(file.relativePath),
+      );
       const times = files.map(({ modifiedMs }) => modifiedMs);
       conflicts.push(createSlotConflict({ ...save, slotId }, new Date(Math.max(...times))));
     }
@@ -120,18 +120,13 @@ async function setAside(folderPath: string): Promise<void> {
 
 async function compare({ fileByRelativePath, folderPath }: GameSave): Promise<SaveComparison> {
   const existing = listFolderFiles(folderPath);
-  const hasSave = existing.some(({ relativePath }) => isSave(relativePath));
-  const brought = [...fileByRelativePath].filter(([relativePath]) => isSave(relativePath));
+  const hasSave = existing.some(({ relativePath }) => isGameSave(relativePath));
+  const brought = [...fileByRelativePath].filter(([relativePath]) => isGameSave(relativePath));
   if (existing.length === 0 || (brought.length > 0 && !hasSave)) return "missing";
   for (const [relativePath, file] of brought) {
     if (!(await hasContentOf(path.join(folderPath, relativePath), file))) return "different";
   }
   return "equal";
-}
-
-function isSave(relativePath: string): boolean {
-  const [name = ""] = relativePath.split(path.sep);
-  return !namesBesideSaves.has(name);
 }
 
 function toFolderSuffix(time: string): string {

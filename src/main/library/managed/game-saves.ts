@@ -1,7 +1,7 @@
 import path from "node:path";
 import { readGameFolder } from "./managed-game-folder.ts";
 
-/** Lies beside what a game saves by itself, and alone is no save. */
+/** Lies beside what a game saves. Alone it is no save: games that were merely started have it, too. */
 const namesBesideSaves: readonly string[] = ["clock.rtc", "core.txt", "earlier-saves"];
 
 /** Whether it is a battery save or a memory card, by its path seen from the game's folder. */
