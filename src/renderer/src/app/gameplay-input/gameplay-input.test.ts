@@ -433,6 +433,24 @@ describe("pads with stored places", () => {
     );
   });
 
+  test("go on in another's place after a pause and after they slept, until the own pad is back", () => {
+    const { hold, pressed, setMenuVisible, unplug } = createGame({ settings });
+    const findPlayersOf = (pad: string) => {
+      hold(pad, []);
+      hold(pad, [south]);
+      return [0, 1].filter((player) => pressed(player).length > 0);
+    };
+    hold(friends, []);
+    setMenuVisible(true);
+    setMenuVisible(false);
+    expect(findPlayersOf(friends)).toEqual([0]);
+    unplug(friends);
+    const inAnotherSlot = friends.replace("1", "4");
+    expect(findPlayersOf(inAnotherSlot)).toEqual([0]);
+    hold(own, []);
+    expect(findPlayersOf(inAnotherSlot)).toEqual([1]);
+  });
+
   test("stay with their players when one is lost, which only a free one replaces", () => {
     const { hold, menu, pressed, unplug } = createGame({ settings });
     for (const id of [own, friends]) hold(id, []);

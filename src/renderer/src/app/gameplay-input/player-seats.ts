@@ -3,6 +3,7 @@ import {
   type ControllerPlace,
   controllerPlayerIndexes,
   type DesktopControllerSettingsSnapshot,
+  findUniqueControllerDeviceIdMatch,
   isPadDeviceId,
   listControllerPlaces,
   pairControllers,
@@ -18,7 +19,7 @@ export type SeatedPads = readonly (ControllerDeviceId | undefined)[];
 export class PlayerSeats {
   /** Where pads without a place sat last: they come back there, and none moves for another's sake. */
   readonly #lastSeats = new Map<ControllerDeviceId, number>();
-  /** Serves Player 1, whose own pad was away when the game began. */
+  /** Serves Player 1 until the own pad, which was away when the game began, is back. */
   #standIn: ControllerDeviceId | undefined;
   #hadPlayer1Pad = false;
 
@@ -32,14 +33,16 @@ export class PlayerSeats {
     const seats = seatOwnPads(places);
 
     const awaitsOwnPad = !seats[0] && hasStoredPad(settings, 0);
-    const canStandIn = (id: ControllerDeviceId) =>
-      isInUse(id) && (this.#hadPlayer1Pad ? id === this.#standIn : true);
-    this.#standIn = awaitsOwnPad ? padIds.find(canStandIn) : undefined;
-    if (this.#standIn) {
-      const ownSeat = seats.indexOf(this.#standIn);
+    const candidates = awaitsOwnPad ? padIds.filter(isInUse) : [];
+    const standIn = this.#hadPlayer1Pad
+      ? findUniqueControllerDeviceIdMatch(this.#standIn, candidates, (id) => id)
+      : candidates[0];
+    if (standIn) {
+      const ownSeat = seats.indexOf(standIn);
       if (ownSeat !== -1) seats[ownSeat] = undefined;
-      seats[0] = this.#standIn;
+      seats[0] = standIn;
     }
+    if (standIn || !awaitsOwnPad) this.#standIn = standIn;
 
     const listFree = () =>
       padIds.filter((id) => !places.has(id) && isInUse(id) && !seats.includes(id));
