@@ -220,17 +220,20 @@ test("a chord that opens the menu doesn't close it when Menu is let go", () => {
   expect(menu).toEqual([]);
 });
 
-test("a button that was asked for steers no menu, also not while it is still held afterwards", () => {
+test("a button that was asked for steers no menu until it is pressed again, whatever is stuck", () => {
   const { hold, menu, padCapture, setMenuVisible } = createGame();
-  hold("0:pad", [], [0, 0, -1]);
+  const stuck = 3;
+  hold("0:pad", [stuck], [0, 0, -1]);
   setMenuVisible(true);
+  menu.length = 0;
   const end = padCapture.begin();
-  hold("0:pad", [south], [0, 1, -1]);
+  hold("0:pad", [stuck], [0, 0, -1]);
+  hold("0:pad", [stuck, south], [0, 1, -1]);
   end();
-  hold("0:pad", [south], [0, 0, -1]);
-  hold("0:pad", [], [0, 0, -1]);
+  hold("0:pad", [stuck, south], [0, 0, -1]);
+  hold("0:pad", [stuck], [0, 0, -1]);
   expect(menu).toEqual([]);
-  hold("0:pad", [south], [0, 0, -1]);
+  hold("0:pad", [stuck, south], [0, 0, -1]);
   expect(menu).toMatchObject([{ action: "confirm" }]);
 });
 

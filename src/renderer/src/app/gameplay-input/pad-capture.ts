@@ -1,15 +1,15 @@
 import type { Pad } from "./gamepads.ts";
+import { NewPresses } from "./new-presses.ts";
 
 const leastDeflection = 0.4;
 
 /**
- * While somebody asks which button is pressed, neither the game nor its menu hears of the pads; nor
- * do they afterwards, until everything that was pressed is let go.
+ * While somebody asks which button is pressed, neither the game nor its menu hears of new presses;
+ * nor do they afterwards, until all of them are let go.
  */
 export class PadCapture {
   #listenerCount = 0;
-  /** How the axes of the pads that were captured stood at first: triggers may rest at one end. */
-  readonly #restingAxes = new Map<string, readonly number[]>();
+  readonly #pressesByPad = new Map<string, NewPresses>();
 
   /** Gives what ends it. */
   begin = (): (() => void) => {
@@ -20,20 +20,18 @@ export class PadCapture {
   };
 
   holdBack = (pad: Pad): Pad => {
-    const restingAxes = this.#restingAxes.get(pad.deviceId);
-    if (this.#listenerCount > 0) {
-      if (!restingAxes) this.#restingAxes.set(pad.deviceId, pad.axes);
-    } else {
-      const isMoved = pad.axes.some(
-        (value, index) =>
-          Math.abs(value) >= leastDeflection &&
-          Math.abs(value - (restingAxes?.[index] ?? 0)) >= leastDeflection,
-      );
-      if (!restingAxes || !(isMoved || pad.buttons.includes(true))) {
-        this.#restingAxes.delete(pad.deviceId);
-        return pad;
-      }
+    const isCapturing = this.#listenerCount > 0;
+    const presses = this.#pressesByPad.get(pad.deviceId) ?? (isCapturing && new NewPresses(pad));
+    if (!presses) return pad;
+    const { axes, buttons } = presses.pick(pad);
+    const isPressed =
+      buttons.includes(true) || axes.some((value) => Math.abs(value) >= leastDeflection);
+    if (!isCapturing && !isPressed) {
+      this.#pressesByPad.delete(pad.deviceId);
+      return pad;
     }
-    return { ...pad, axes: [], buttons: [] };
+    this.#pressesByPad.set(pad.deviceId, presses);
+    // What was held before stays so, or it would count as pressed anew in the end.
+    return { ...pad, axes: [], buttons: pad.buttons.map((held, index) => held && !buttons[index]) };
   };
 }
