@@ -26,7 +26,7 @@ import {
 } from "./runtime-macros.ts";
 
 const tickMs = 1000 / 120;
-const [south, east, select, start] = [0, 1, 8, 9];
+const [south, east, l, r, select, start, home] = [0, 1, 4, 5, 8, 9, 16];
 const xbox = "Xbox (STANDARD GAMEPAD)";
 
 let input: GameplayInput;
@@ -199,6 +199,116 @@ test("Select and Start together open the menu on their release, and mean nothing
   expect(menu).toHaveLength(1);
 });
 
+test("in the menu Select or Start acts when it is let go, unless the other was pressed, too", () => {
+  const { hold, menu, setMenuVisible } = createGame({
+    settings: createFallbackControllerSettingsSnapshot(),
+  });
+  const listActions = (...steps: number[][]) => {
+    menu.length = 0;
+    return steps.map((buttons) => {
+      hold("0:pad", buttons);
+      return menu.splice(0).map(({ action }) => action);
+    });
+  };
+  expect(listActions([start])).toEqual([["confirm"]]);
+  setMenuVisible(true);
+  expect(listActions([])).toEqual([[]]);
+  expect(listActions([start], [], [])).toEqual([[], ["confirm"], []]);
+  expect(listActions([select], [])).toEqual([[], ["back"]]);
+  expect(listActions([select], [start], [])).toEqual([[], [], []]);
+  expect(listActions([select], [select, start], [start], [])).toEqual([[], [], ["toggleMenu"], []]);
+});
+
+type Outcome = "loads" | "opens the menu" | "does nothing";
+
+test.each<[string, Outcome, [player: number, held: number[]][]]>([
+  [
+    "held before",
+    "opens the menu",
+    [
+      [0, [l]],
+      [0, [l, home]],
+      [0, [l]],
+    ],
+  ],
+  [
+    "pressed anew",
+    "loads",
+    [
+      [0, [l]],
+      [0, [l, home]],
+      [0, [home]],
+      [0, [l, home]],
+      [0, []],
+    ],
+  ],
+  [
+    "of Player 2",
+    "opens the menu",
+    [
+      [0, [home]],
+      [1, [l, south]],
+      [0, []],
+    ],
+  ],
+  [
+    "of Player 1 while Player 2 holds it",
+    "opens the menu",
+    [
+      [1, [home]],
+      [0, [l, south]],
+      [1, []],
+    ],
+  ],
+  [
+    "of Player 2 who holds it",
+    "does nothing",
+    [
+      [1, [home]],
+      [1, [l, home]],
+      [1, []],
+    ],
+  ],
+])("Menu with a button %s %s", (_, outcome, steps) => {
+  const { hold, menu, shortcutHandlers } = createGame();
+  hold("0:pad", []);
+  hold("1:pad", []);
+  for (const [player, held] of steps) hold(`${player}:pad`, held);
+  const toggles = menu.filter(({ action }) => action === "toggleMenu");
+  expect(toggles).toHaveLength(outcome === "opens the menu" ? 1 : 0);
+  expect(shortcutHandlers.loadQuickState).toHaveBeenCalledTimes(outcome === "loads" ? 1 : 0);
+});
+
+test("two players who press Menu together open the menu once", () => {
+  const { hold, menu } = createGame();
+  hold("0:pad", [home]);
+  hold("1:pad", [home]);
+  hold("0:pad", []);
+  hold("1:pad", []);
+  expect(menu).toEqual([{ action: "toggleMenu", controllerId: "0:pad" }]);
+});
+
+test("on the keyboard, too, only a key that is pressed after Menu runs a shortcut", () => {
+  const { hold, menu, shortcutHandlers } = createGame();
+  const tap = (...codes: string[]) => {
+    for (const code of codes) {
+      press(code);
+      vi.advanceTimersByTime(tickMs + 1);
+    }
+    for (const code of codes) release(code);
+    vi.advanceTimersByTime(tickMs + 1);
+  };
+  tap("KeyQ", "Escape");
+  expect(menu).toEqual([{ action: "toggleMenu", controllerId: "keyboard" }]);
+  hold("0:pad", [home]);
+  tap("KeyQ");
+  expect(shortcutHandlers.loadQuickState).not.toHaveBeenCalled();
+  hold("0:pad", []);
+  tap("Escape", "KeyQ");
+  expect(shortcutHandlers.loadQuickState).toHaveBeenCalledOnce();
+  expect(menu).toHaveLength(2);
+});
+
 test("a button that was down when the menu closed reaches the game only when it is pressed again", () => {
   const { hold, pressed, setMenuVisible } = createGame();
   setMenuVisible(true);
@@ -212,8 +322,8 @@ test("a button that was down when the menu closed reaches the game only when it 
 
 test("a chord that opens the menu doesn't close it when Menu is let go", () => {
   const { hold, menu, setMenuVisible } = createGame();
-  const [home, leftBumper] = [16, 4];
-  hold("0:pad", [home, leftBumper]);
+  hold("0:pad", [home]);
+  hold("0:pad", [home, l]);
   hold("0:pad", [home]);
   setMenuVisible(true);
   hold("0:pad", []);
@@ -261,9 +371,9 @@ test("while Menu is held the game gets releases, no presses, and its chords run 
   const { hold, menu, pressed, sent, shortcutHandlers } = createGame({
     profile: nintendo64DesktopInputMappingProfile,
   });
-  const [home, r] = [16, 5];
   hold("0:pad", [south], [1, 0]);
   expect(sent.at(-1)?.inputState.analog.left.x).toBeCloseTo(0.9);
+  hold("0:pad", [home], [0, 0]);
   hold("0:pad", [home, r], [0, 0]);
   expect(pressed()).toEqual([]);
   expect(sent.at(-1)?.inputState.analog.left.x).toBe(0);
@@ -287,7 +397,8 @@ test("a key and a button given to the pause menu open it", () => {
   const { hold, shortcutHandlers } = createGame({ settings });
   press("Digit9");
   expect(shortcutHandlers.openPauseMenu).toHaveBeenCalledTimes(1);
-  hold("0:pad", [16, select]);
+  hold("0:pad", [home]);
+  hold("0:pad", [home, select]);
   expect(shortcutHandlers.openPauseMenu).toHaveBeenCalledTimes(2);
 });
 
@@ -357,7 +468,8 @@ test("a macro started with Menu begins when Menu is released, in its own time", 
   const settings = createFallbackControllerSettingsSnapshot();
   settings.macros = [createCombo("faceSouth", "faceEast", "faceSouth")];
   const { hold, pressed, toasts } = createGame({ settings });
-  hold("0:pad", [16, 11]);
+  hold("0:pad", [home]);
+  hold("0:pad", [home, 11]);
   vi.advanceTimersByTime(500);
   expect(toasts.at(-1)).toMatchObject({
     message: "3 buttons will play with 140 ms spacing.",
@@ -463,7 +575,7 @@ describe("pads with stored places", () => {
     hold(fresh, [south]);
     expect([pressed(0), pressed(1)]).toEqual([["b"], ["b"]]);
     hold(friends, []);
-    hold(fresh, [16]);
+    hold(fresh, [home]);
     hold(fresh, []);
     expect(menu.at(-1)).toEqual({ action: "toggleMenu", controllerId: fresh });
   });

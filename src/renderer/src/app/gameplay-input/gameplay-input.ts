@@ -17,6 +17,7 @@ import { InputGate } from "./input-gate.ts";
 import { InputLoop } from "./input-loop.ts";
 import type { MenuInputState } from "./input-state-reader.ts";
 import { MenuChordGuard } from "./menu-chord-guard.ts";
+import { MenuHolds } from "./menu-holds.ts";
 import type { PadCapture } from "./pad-capture.ts";
 import { PlayerSeats } from "./player-seats.ts";
 import { MacroPlayback } from "./runtime-macros.ts";
@@ -51,9 +52,9 @@ export interface SessionInput {
   chordGuard: MenuChordGuard;
   dispatchTracker: GameplayInputDispatchTracker;
   gate: InputGate;
-  lastChordKey: string;
   lastMenuActions: ReadonlySet<MenuActionId>;
   macroPlayback: MacroPlayback;
+  menuHolds: MenuHolds;
   seats: PlayerSeats;
   turbo: Turbo;
 }
@@ -96,9 +97,9 @@ export class GameplayInput {
       chordGuard: this.#chordGuard,
       dispatchTracker: new GameplayInputDispatchTracker(),
       gate: new InputGate(),
-      lastChordKey: "",
       lastMenuActions: new Set(),
       macroPlayback: new MacroPlayback(),
+      menuHolds: new MenuHolds(),
       seats: new PlayerSeats(),
       turbo: new Turbo(this.#dependencies.showToast),
     };

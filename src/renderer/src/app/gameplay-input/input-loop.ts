@@ -1,8 +1,6 @@
 import {
   composeRuntimeInputMappingProfile,
-  type EmulatorButtonId,
   isControllerShortcutKeyboardKeyId,
-  type MenuActionId,
   migrateDesktopControllerSettingsSnapshot,
 } from "@retrovane/shared/input";
 import type { Pad } from "./gamepads.ts";
@@ -12,12 +10,7 @@ import type {
   SessionInput,
 } from "./gameplay-input.ts";
 import { HeldKeys } from "./held-keys.ts";
-import {
-  InputStateReader,
-  type MenuInputOrigin,
-  type MenuInputState,
-  type PlayerPads,
-} from "./input-state-reader.ts";
+import { type HeldInput, InputStateReader, type MenuInputState } from "./input-state-reader.ts";
 import { MenuNavigationRepeat } from "./menu-navigation-repeat.ts";
 import { assignSeatedPads, type SeatedPads } from "./player-seats.ts";
 import { VoicePushToTalkInputTracker } from "./push-to-talk.ts";
@@ -49,11 +42,6 @@ export class InputLoop {
   readonly #listeners = new AbortController();
 
   #lastTickAt = Date.now();
-  #isMenuHeld = false;
-  /** Menu was held for something else than to open the menu. */
-  #isMenuUsed = false;
-  #menuOrigins: MenuInputOrigin[] = [];
-  #heldKeys: ReadonlySet<string> = new Set();
 
   constructor(
     dependencies: GameplayInputDependencies,
@@ -93,7 +81,7 @@ export class InputLoop {
     if (event.defaultPrevented || this.#isUsedByControl(event)) return;
     if (this.#dependencies.isKeyTaken(event)) return;
     // Held for long, Esc leaves full screen: then its release means nothing.
-    if (event.code === "Escape" && event.repeat) this.#isMenuUsed = true;
+    if (event.code === "Escape" && event.repeat) this.#session.menuHolds.use("keyboard");
     if (this.#runKeyboardShortcut(event)) {
       event.preventDefault();
     } else if (this.#reader.isKeyboardCodeMapped(event.code)) {
@@ -157,29 +145,29 @@ export class InputLoop {
     const tickDeltaMs = sampledAt - this.#lastTickAt;
     this.#lastTickAt = sampledAt;
 
-    this.#heldKeys = this.#keys.advance();
-    const playerPads = this.#readPlayerPads();
-    const menuInput = this.#reader.readMenu(playerPads, this.#heldKeys);
-    const isMenuPressed = this.#followMenu(playerPads, menuInput);
-    const isToggleRequested = this.#dispatchMenu(menuInput, isMenuPressed);
-    this.#isMenuHeld = isMenuPressed;
-    this.#sendGameplay(playerPads, isMenuPressed || isToggleRequested, sampledAt, tickDeltaMs);
+    const isMenuVisible = this.#dependencies.isPauseMenuVisible();
+    const held = { keys: this.#keys.advance(), pads: this.#readPlayerPads(isMenuVisible) };
+    const menuInput = this.#followMenu(held);
+    const { isInUse } = this.#session.menuHolds;
+    this.#steerMenu(menuInput, isMenuVisible && !isInUse);
+    this.#sendGameplay(held, isMenuVisible || isInUse, sampledAt, tickDeltaMs);
   }
 
-  #readPlayerPads(): PlayerPads {
+  #readPlayerPads(isMenuVisible: boolean): HeldInput["pads"] {
     const connected = this.#dependencies.readPads();
     const padIds = connected.map(({ deviceId }) => deviceId).join("\n");
     if (padIds !== this.#padIds) {
       this.#padIds = padIds;
       this.#reader = this.#seatPads(connected);
     }
-    const pads = this.#session.chordGuard.apply(
-      connected.map(this.#dependencies.padCapture.holdBack),
-      this.#reader.listMenuChords(),
-    );
+    const pads = connected.map(this.#dependencies.padCapture.holdBack);
     return this.#seats
       .slice(0, this.#context.inputMappingProfile.maxControllers)
-      .map((id) => pads.find(({ deviceId }) => deviceId === id));
+      .map((id, playerIndex) => {
+        const pad = pads.find(({ deviceId }) => deviceId === id);
+        const chords = this.#reader.listMenuChords(playerIndex);
+        return pad && this.#session.chordGuard.apply(pad, chords, isMenuVisible);
+      });
   }
 
   /** What a player's buttons mean depends on the pad that they hold. */
@@ -199,78 +187,50 @@ export class InputLoop {
     );
   }
 
-  /** Follows Menu while it is held, and the buttons pressed together with it. */
-  #followMenu(playerPads: PlayerPads, { actions }: MenuInputState): boolean {
-    const toggle = actions.find(({ actionId }) => actionId === "toggleMenu");
-    const isPressed = toggle?.pressed ?? false;
-    if (isPressed && !this.#isMenuHeld) {
-      // A chord may have started the loop anew, such as one that opens a panel of the menu.
-      this.#isMenuUsed = this.#session.lastChordKey !== "";
-      this.#menuOrigins = toggle?.origins ?? [];
+  /** Runs what is pressed together with Menu. Gives what is pressed in the menu. */
+  #followMenu(held: HeldInput): MenuInputState {
+    const { menuHolds } = this.#session;
+    const menuInput = this.#reader.readMenu(held);
+    const toggle = menuInput.actions.find(({ actionId }) => actionId === "toggleMenu");
+    const { pressedBy, releasedBy, shortcuts } = menuHolds.advance(
+      toggle?.origins ?? [],
+      held,
+      this.#reader,
+    );
+    this.#pushToTalk.sync(menuHolds.shortcutButtons, this.#shortcuts);
+    for (const buttons of shortcuts) {
+      this.#run(
+        findByButton(this.#macros, ({ triggerButtonId }) => triggerButtonId, buttons),
+        findByButton(this.#shortcuts, ({ buttonId }) => buttonId, buttons),
+      );
     }
-    const chordButtons = isPressed
-      ? this.#reader.readShortcutButtons(playerPads, this.#heldKeys)
-      : new Set<EmulatorButtonId>();
-    const hasOtherAction = actions.some(
-      ({ actionId, pressed }) => pressed && actionId !== "toggleMenu",
+    const origins = this.#opensOnRelease ? releasedBy : pressedBy;
+    const actions = menuInput.actions.map((action) =>
+      action === toggle ? { ...action, origins, pressed: origins.length > 0 } : action,
     );
-    if (isPressed && (hasOtherAction || chordButtons.size > 0)) this.#isMenuUsed = true;
-    this.#pushToTalk.sync(chordButtons, this.#shortcuts);
-    this.#runChord(isPressed, chordButtons);
-    return isPressed;
-  }
-
-  /** A chord runs once, until another one is held or Menu is pressed anew. */
-  #runChord(isMenuPressed: boolean, chordButtons: ReadonlySet<EmulatorButtonId>): void {
-    if (!isMenuPressed) this.#session.lastChordKey = "";
-    const chordKey = [...chordButtons].sort().join(",");
-    if (chordKey === "" || chordKey === this.#session.lastChordKey) return;
-    this.#session.lastChordKey = chordKey;
-    this.#run(
-      findByButton(this.#macros, ({ triggerButtonId }) => triggerButtonId, chordButtons),
-      findByButton(this.#shortcuts, ({ buttonId }) => buttonId, chordButtons),
-    );
-  }
-
-  /** Tells the pause menu what is pressed in it. Gives whether it is to open or close. */
-  #dispatchMenu(menuInput: MenuInputState, isMenuPressed: boolean): boolean {
-    const isReleased = this.#isMenuHeld && !isMenuPressed;
-    const isToggleRequested = this.#opensOnRelease
-      ? isReleased && !this.#isMenuUsed
-      : isMenuPressed;
-    const pressed = new Set(
-      menuInput.actions
-        .filter((action) => action.pressed && action.actionId !== "toggleMenu")
-        .map(({ actionId }) => actionId),
-    );
-    if (isToggleRequested) pressed.add("toggleMenu");
-
-    const { isPauseMenuVisible, onPressedMenuActions } = this.#dependencies;
-    const canRepeat = isPauseMenuVisible() && !isMenuPressed && !isToggleRequested;
-    const repeated = this.#menuRepeat.advance(pressed, canRepeat);
-    const { lastMenuActions } = this.#session;
-    const added = new Set([...pressed].filter((actionId) => !lastMenuActions.has(actionId)));
-    if (added.size > 0 || pressed.size !== lastMenuActions.size) {
-      this.#session.lastMenuActions = pressed;
-      onPressedMenuActions(this.#pickActions(menuInput, added));
-    } else if (repeated.size > 0) {
-      onPressedMenuActions(this.#pickActions(menuInput, repeated));
-    }
-    return isToggleRequested;
-  }
-
-  #pickActions(menuInput: MenuInputState, picked: ReadonlySet<MenuActionId>): MenuInputState {
-    const actions = menuInput.actions.map((action) => {
-      const isReleasedToggle = action.actionId === "toggleMenu" && action.origins.length === 0;
-      const origins = isReleasedToggle ? this.#menuOrigins : action.origins;
-      const pressed = picked.has(action.actionId);
-      return { ...action, origins: pressed ? origins : [], pressed };
-    });
     return { ...menuInput, actions };
   }
 
+  /** Tells the pause menu what is pressed anew, and which directions are held for long. */
+  #steerMenu(menuInput: MenuInputState, canRepeat: boolean): void {
+    const pressed = new Set(
+      menuInput.actions.filter((action) => action.pressed).map(({ actionId }) => actionId),
+    );
+    const repeated = this.#menuRepeat.advance(pressed, canRepeat);
+    const { lastMenuActions } = this.#session;
+    const added = new Set([...pressed].filter((actionId) => !lastMenuActions.has(actionId)));
+    const isChanged = added.size > 0 || pressed.size !== lastMenuActions.size;
+    if (!isChanged && repeated.size === 0) return;
+    this.#session.lastMenuActions = pressed;
+    const told = isChanged ? added : repeated;
+    const actions = menuInput.actions.map((action) =>
+      told.has(action.actionId) ? action : { ...action, origins: [], pressed: false },
+    );
+    this.#dependencies.onPressedMenuActions({ ...menuInput, actions });
+  }
+
   #sendGameplay(
-    playerPads: PlayerPads,
+    held: HeldInput,
     isMenuInUse: boolean,
     inputSampledAtEpochMs: number,
     rendererTickDeltaMs: number,
@@ -279,7 +239,7 @@ export class InputLoop {
     const { dispatchTracker, gate, macroPlayback, turbo } = this.#session;
     const { runState, sessionId } = this.#context.session;
     const isPlaying = runState === "running" && !isPauseMenuVisible();
-    const read = this.#reader.readGameplay(playerPads, this.#heldKeys);
+    const read = this.#reader.readGameplay(held);
     const passed = gate.pass(read, isPlaying && !isMenuInUse);
     if (!isPlaying) {
       macroPlayback.cancel();

@@ -19,9 +19,6 @@ import { readShapedGamepadAxisAnalogContribution } from "./analog-shaping.ts";
 import { createCenteredSticks, createEmulatorInputState } from "./emulator-input-state.ts";
 import type { Pad } from "./gamepads.ts";
 
-/** The pad in each player's hands. */
-export type PlayerPads = readonly (Pad | undefined)[];
-
 /** Who pressed a menu action: a pad, or "keyboard". */
 export interface MenuInputOrigin {
   controllerId: string;
@@ -40,6 +37,12 @@ export interface MenuInputState {
 }
 
 type HeldKeys = ReadonlySet<string>;
+
+/** What the players hold at one moment: keys, and each one's pad. */
+export interface HeldInput {
+  keys: HeldKeys;
+  pads: readonly (Pad | undefined)[];
+}
 
 /** Turns pads and held keys into what the game and the menu take. */
 export class InputStateReader {
@@ -73,22 +76,22 @@ export class InputStateReader {
     );
   }
 
-  /** The button groups that open the menu when they are held together. */
-  listMenuChords(): number[][] {
-    return this.#profile.menuBindings.flatMap(({ actionId, source }) =>
-      actionId === "toggleMenu" && source.kind === "gamepadButtonChord"
+  /** The button groups that open the menu when they are held together on the player's pad. */
+  listMenuChords(padPlayer: number): number[][] {
+    return this.#profile.menuBindings.flatMap(({ actionId, playerIndex = padPlayer, source }) =>
+      actionId === "toggleMenu" && source.kind === "gamepadButtonChord" && playerIndex === padPlayer
         ? [source.buttonIndexes]
         : [],
     );
   }
 
-  readGameplay(playerPads: PlayerPads, heldKeys: HeldKeys): EmulatorInputState {
+  readGameplay({ keys, pads }: HeldInput): EmulatorInputState {
     const players = controllerPlayerIndexes.map(() => ({
       analog: createCenteredSticks(),
       pressed: new Set<EmulatorButtonId>(),
     }));
     players.forEach((player, playerIndex) => {
-      const pad = playerPads[playerIndex];
+      const pad = pads[playerIndex];
       const hasKeyboard = this.#keyboardPlayerIndexes.includes(playerIndex);
       const consumed = new Set<string>();
       // A source that moves a stick doesn't press its button as well, unless the binding says so.
@@ -96,7 +99,7 @@ export class InputStateReader {
         if (!analogTarget) continue;
         const isFromKeyboard = source.kind === "keyboardCode";
         if (isFromKeyboard ? !hasKeyboard : boundPlayer !== playerIndex) continue;
-        const contribution = this.#readAnalog(source, analogTarget, pad, heldKeys);
+        const contribution = this.#readAnalog(source, analogTarget, pad, keys);
         if (contribution === undefined) continue;
         this.#moveStick(player.analog, analogTarget, contribution);
         if (!analogTarget.preserveButton) consumed.add(sourceKey(source));
@@ -104,31 +107,31 @@ export class InputStateReader {
       for (const { buttonId, playerIndex: boundPlayer, source } of this.#gameplayBindings) {
         const isFromKeyboard = source.kind === "keyboardCode";
         if (isFromKeyboard ? !hasKeyboard : boundPlayer !== playerIndex) continue;
-        if (!this.#isHeld(source, pad, heldKeys) || consumed.has(sourceKey(source))) continue;
+        if (!this.#isHeld(source, pad, keys) || consumed.has(sourceKey(source))) continue;
         player.pressed.add(buttonId);
       }
     });
     return createEmulatorInputState(players);
   }
 
-  /** What the first player holds together with Menu. */
-  readShortcutButtons(playerPads: PlayerPads, heldKeys: HeldKeys): Set<EmulatorButtonId> {
+  /** What a player holds, as shortcuts name it. */
+  readShortcutButtons({ keys, pads }: HeldInput, player: number): Set<EmulatorButtonId> {
     const { gameplayBindings, shortcutBindings = gameplayBindings } = this.#profile;
-    const hasKeyboard = this.#keyboardPlayerIndexes.includes(0);
+    const hasKeyboard = this.#keyboardPlayerIndexes.includes(player);
     const held = shortcutBindings.filter(
       ({ playerIndex, source }) =>
-        playerIndex === 0 &&
+        playerIndex === player &&
         (hasKeyboard || source.kind !== "keyboardCode") &&
-        this.#isHeld(source, playerPads[0], heldKeys),
+        this.#isHeld(source, pads[player], keys),
     );
     return new Set(held.map(({ buttonId }) => buttonId).filter((id) => id !== "menu"));
   }
 
-  readMenu(playerPads: PlayerPads, heldKeys: HeldKeys): MenuInputState {
+  readMenu(held: HeldInput): MenuInputState {
     const actions = menuActionIds.map((actionId): MenuActionState => {
       const origins = this.#profile.menuBindings
         .filter((binding) => binding.actionId === actionId)
-        .flatMap((binding) => this.#readMenuOrigins(binding, playerPads, heldKeys));
+        .flatMap((binding) => this.#readMenuOrigins(binding, held));
       const distinct = origins.filter(
         (origin, index) =>
           index ===
@@ -142,23 +145,19 @@ export class InputStateReader {
     return { actions, capturedAt: new Date().toISOString() };
   }
 
-  #readMenuOrigins(
-    binding: MenuInputBinding,
-    playerPads: PlayerPads,
-    heldKeys: HeldKeys,
-  ): MenuInputOrigin[] {
+  #readMenuOrigins(binding: MenuInputBinding, { keys, pads }: HeldInput): MenuInputOrigin[] {
     const { actionId, controllerId = "keyboard", playerIndex, source } = binding;
     if (source.kind === "keyboardCode") {
       const keyboardPlayer = playerIndex ?? this.#keyboardPlayerIndexes[0] ?? 0;
-      return heldKeys.has(source.code) ? [{ controllerId, playerIndex: keyboardPlayer }] : [];
+      return keys.has(source.code) ? [{ controllerId, playerIndex: keyboardPlayer }] : [];
     }
     // A binding of one player serves the pad that this player holds now.
-    return playerPads.flatMap((pad, padPlayer) => {
+    return pads.flatMap((pad, padPlayer) => {
       if (!pad || (playerIndex !== undefined && playerIndex !== padPlayer)) return [];
       const isMenuChord = actionId === "toggleMenu" && source.kind === "gamepadButtonChord";
       const isHeld = isMenuChord
         ? isChordHeld(source.buttonIndexes, pad)
-        : this.#isHeld(source, pad, heldKeys);
+        : this.#isHeld(source, pad, keys);
       return isHeld ? [{ controllerId: pad.deviceId, playerIndex: padPlayer }] : [];
     });
   }

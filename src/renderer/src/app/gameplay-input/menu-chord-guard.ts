@@ -1,22 +1,34 @@
 import type { Pad } from "./gamepads.ts";
 import { isChordHeld } from "./input-state-reader.ts";
 
+interface PadState {
+  buttons: readonly boolean[];
+  /** What does nothing until all of it is let go. */
+  ignored: ReadonlySet<number>;
+}
+
 /**
- * Buttons that open the menu together mean nothing else, from then until all of them are released:
- * they neither confirm nor go back, and don't reach the game.
+ * On most pads Select and Start are Menu when they are held together, and then do nothing else until
+ * both are let go. In the menu the first waits for the second: alone it acts when it is let go.
  */
 export class MenuChordGuard {
-  readonly #ignoredByPad = new Map<string, Set<number>>();
+  readonly #states = new Map<string, PadState>();
 
-  apply(pads: readonly Pad[], chords: readonly (readonly number[])[]): Pad[] {
-    return pads.map((pad) => {
-      const ignored = this.#ignoredByPad.get(pad.deviceId) ?? new Set();
-      for (const chord of chords) {
-        if (isChordHeld(chord, pad)) for (const index of chord) ignored.add(index);
-      }
-      if (![...ignored].some((index) => pad.buttons[index])) ignored.clear();
-      this.#ignoredByPad.set(pad.deviceId, ignored);
+  apply(pad: Pad, chords: readonly (readonly number[])[], isMenuVisible: boolean): Pad {
+    const { buttons, deviceId } = pad;
+    const before = this.#states.get(deviceId) ?? { buttons, ignored: new Set<number>() };
+    const pressedInMenu = isMenuVisible
+      ? chords.flat().filter((index) => buttons[index] && !before.buttons[index])
+      : [];
+    const together = chords.filter((chord) => isChordHeld(chord, pad)).flat();
+    const ignored = new Set([...before.ignored, ...pressedInMenu, ...together]);
+    if ([...ignored].some((index) => buttons[index])) {
+      this.#states.set(deviceId, { buttons, ignored });
       return { ...pad, ignoredButtons: ignored };
-    });
+    }
+    this.#states.set(deviceId, { buttons, ignored: new Set() });
+    const [alone, ...others] = ignored;
+    if (alone === undefined || others.length > 0 || !isMenuVisible) return pad;
+    return { ...pad, buttons: buttons.map((isHeld, index) => isHeld || index === alone) };
   }
 }

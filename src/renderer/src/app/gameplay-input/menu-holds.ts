@@ -1,0 +1,101 @@
+import type { EmulatorButtonId } from "@retrovane/shared/input";
+import type { Pad } from "./gamepads.ts";
+import type { HeldInput, InputStateReader, MenuInputOrigin } from "./input-state-reader.ts";
+import { NewPresses } from "./new-presses.ts";
+
+type Buttons = ReadonlySet<EmulatorButtonId>;
+
+interface MenuChanges {
+  pressedBy: MenuInputOrigin[];
+  /** Only those who pressed nothing else meanwhile. */
+  releasedBy: MenuInputOrigin[];
+  /** What Player 1 holds for a shortcut, once for each change of it. */
+  shortcuts: Buttons[];
+}
+
+/** Follows Menu on each device, and what is pressed after it on the same one. */
+export class MenuHolds {
+  /** Somebody holds Menu, or lets go of it at this tick. */
+  isInUse = false;
+  readonly #holds = new Map<string, MenuHold>();
+
+  /** Of all shortcuts that Player 1 holds now. */
+  get shortcutButtons(): Buttons {
+    return new Set([...this.#holds.values()].flatMap((hold) => [...hold.shortcutButtons]));
+  }
+
+  /** To be called at each tick with those who hold Menu. */
+  advance(
+    origins: readonly MenuInputOrigin[],
+    held: HeldInput,
+    reader: InputStateReader,
+  ): MenuChanges {
+    const pressedBy = origins.filter(({ controllerId }) => !this.#holds.has(controllerId));
+    for (const origin of pressedBy) {
+      this.#holds.set(origin.controllerId, new MenuHold(origin, held));
+    }
+    this.isInUse = this.#holds.size > 0;
+    const ended = [...this.#holds.values()].filter(
+      ({ origin }) => !origins.some(({ controllerId }) => controllerId === origin.controllerId),
+    );
+    for (const { origin } of ended) this.#holds.delete(origin.controllerId);
+    const releasedBy = ended.filter(({ isUsed }) => !isUsed).map(({ origin }) => origin);
+    // Two who press it together want the same.
+    if (releasedBy.length > 0) for (const hold of this.#holds.values()) hold.isUsed = true;
+
+    const changed = [...this.#holds.values()].filter((hold) => hold.advance(held, reader));
+    return { pressedBy, releasedBy, shortcuts: changed.map((hold) => hold.shortcutButtons) };
+  }
+
+  /** The device's Menu did something else: its release means nothing. */
+  use(controllerId: string): void {
+    const hold = this.#holds.get(controllerId);
+    if (hold) hold.isUsed = true;
+  }
+}
+
+class MenuHold {
+  readonly origin: MenuInputOrigin;
+  isUsed = false;
+  shortcutButtons: Buttons = new Set();
+  #lastShortcut = "";
+  readonly #padPresses: NewPresses | undefined;
+  #earlierKeys: readonly string[];
+
+  constructor(origin: MenuInputOrigin, { keys, pads }: HeldInput) {
+    const pad = pads.find((it) => it?.deviceId === origin.controllerId);
+    this.origin = origin;
+    this.#padPresses = pad && new NewPresses(pad);
+    this.#earlierKeys = [...keys];
+  }
+
+  /** Gives whether another shortcut is held than the last one. */
+  advance(held: HeldInput, reader: InputStateReader): boolean {
+    const { playerIndex } = this.origin;
+    const pressed = this.#pickNewPresses(held);
+    const buttons = reader.readShortcutButtons(pressed, playerIndex);
+    const { actions } = reader.readMenu(pressed);
+    this.isUsed ||= buttons.size > 0 || actions.some((action) => action.pressed);
+    if (playerIndex !== 0) return false;
+
+    this.shortcutButtons = buttons;
+    const shortcut = [...buttons].sort().join();
+    if (shortcut === "" || shortcut === this.#lastShortcut) return false;
+    this.#lastShortcut = shortcut;
+    return true;
+  }
+
+  #pickNewPresses({ keys, pads }: HeldInput): HeldInput {
+    const padPresses = this.#padPresses;
+    if (padPresses) {
+      const isOwn = ({ deviceId }: Pad) => deviceId === this.origin.controllerId;
+      return {
+        keys: new Set(),
+        pads: pads.map((pad) => (pad && isOwn(pad) ? padPresses.pick(pad) : undefined)),
+      };
+    }
+    this.#earlierKeys = this.#earlierKeys.filter((code) => keys.has(code));
+    const newKeys = [...keys].filter((code) => !this.#earlierKeys.includes(code));
+    return { keys: new Set(newKeys), pads: [] };
+  }
+}
