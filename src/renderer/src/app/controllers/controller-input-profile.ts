@@ -5,10 +5,7 @@ import {
 } from "@retrovane/shared/input";
 import type { PlatformId } from "@retrovane/shared/platform";
 import { createStore, type StoreApi } from "zustand/vanilla";
-import {
-  defaultDesktopInputMappingProfile,
-  resolveDefaultInputMappingProfileForPlatform,
-} from "../gameplay-input/default-input-mappings.ts";
+import { resolveDefaultInputMappingProfileForPlatform } from "../gameplay-input/default-input-mappings.ts";
 import type { ShowToast } from "../toasts/toast-queue.ts";
 import type { ControllerDeviceDescriptor } from "./controller-descriptor.ts";
 import type { ControllerRuntimeStateSnapshot } from "./controller-repository.ts";
@@ -17,8 +14,8 @@ export interface ControllerInputProfileState {
   connectedControllers: readonly ControllerDeviceDescriptor[];
   /** Null while none are stored. */
   controllerSettings: DesktopControllerSettingsSnapshot | null;
-  /** What buttons mean while no settings are stored. */
-  inputMappingProfile: DesktopInputMappingProfile;
+  /** What buttons mean while no settings are stored; null where the settings' own defaults say it. */
+  inputMappingProfile: DesktopInputMappingProfile | null;
 }
 
 export interface ControllerInputProfileDependencies {
@@ -38,7 +35,7 @@ export class ControllerInputProfile {
   readonly store: StoreApi<ControllerInputProfileState> = createStore(() => ({
     connectedControllers: [],
     controllerSettings: null,
-    inputMappingProfile: defaultDesktopInputMappingProfile,
+    inputMappingProfile: null,
   }));
   readonly #dependencies: ControllerInputProfileDependencies;
   #shownState = "";
@@ -115,9 +112,7 @@ export class ControllerInputProfile {
     this.store.setState({
       controllerSettings,
       inputMappingProfile:
-        resolveDefaultInputMappingProfileForPlatform(platformId) ??
-        storedProfile ??
-        defaultDesktopInputMappingProfile,
+        resolveDefaultInputMappingProfileForPlatform(platformId) ?? storedProfile,
     });
   };
 

@@ -66,24 +66,6 @@ const startAndSelectKeys: readonly Row[] = [
 ];
 
 // biome-ignore format: reads as a table
-const standardKeys: readonly Row[] = [
-  ...arrowKeys,
-  ["b", keySource("KeyZ")], ["b", keySource("Space")], ["a", keySource("KeyX")],
-  ["y", keySource("KeyA")], ["x", keySource("KeyS")],
-  ["l", keySource("KeyQ")], ["r", keySource("KeyW")],
-  ["l2", keySource("KeyE")], ["r2", keySource("KeyR")],
-  ...startAndSelectKeys,
-];
-// biome-ignore format: reads as a table
-const standardPad: readonly Row[] = [
-  ["b", buttonSource(0)], ["a", buttonSource(1)], ["y", buttonSource(2)], ["x", buttonSource(3)],
-  ["l", buttonSource(4)], ["r", buttonSource(5)], ["l2", buttonSource(6)], ["r2", buttonSource(7)],
-  ["l3", buttonSource(10)], ["r3", buttonSource(11)],
-  ["select", buttonSource(8)], ["start", buttonSource(9)],
-  ...padDirections, ...leftStick,
-];
-
-// biome-ignore format: reads as a table
 const nintendo64Keys: readonly Row[] = [
   ["b", keySource("KeyZ")], ["b", keySource("Space")], ["y", keySource("KeyX")],
   ["l", keySource("KeyQ")], ["r", keySource("KeyW")], ["z", keySource("KeyE")],
@@ -117,21 +99,7 @@ const bindNintendo64Stick = (
     return { ...binding, analogTarget };
   });
 
-const standardBindings = [
-  ...bind(standardKeys, 0),
-  ...controllerPlayerIndexes.flatMap((playerIndex) => bind(standardPad, playerIndex)),
-];
-
-/** Serves where no controller settings say otherwise. */
-export const defaultDesktopInputMappingProfile: DesktopInputMappingProfile = {
-  gameplayBindings: standardBindings,
-  id: "standard-four-controller",
-  maxControllers: 4,
-  menuBindings,
-  shortcutBindings: standardBindings,
-  title: "Standard keyboard and XInput controllers",
-};
-
+/** Serves while no controller settings are stored. */
 export const nintendo64DesktopInputMappingProfile: DesktopInputMappingProfile = {
   gameplayBindings: [
     ...bindNintendo64Stick(arrowKeys, 0, true),

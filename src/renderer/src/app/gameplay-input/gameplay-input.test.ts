@@ -3,16 +3,14 @@ import {
   type ControllerControlId,
   type ControllerMacro,
   type DesktopControllerSettingsSnapshot,
+  type DesktopInputMappingProfile,
   type MenuActionId,
   migrateDesktopControllerSettingsSnapshot,
 } from "@retrovane/shared/input";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { createFallbackControllerSettingsSnapshot } from "../controllers/controller-input-profile.ts";
 import type { DesktopToast } from "../toasts/toast-queue.ts";
-import {
-  defaultDesktopInputMappingProfile,
-  nintendo64DesktopInputMappingProfile,
-} from "./default-input-mappings.ts";
+import { nintendo64DesktopInputMappingProfile } from "./default-input-mappings.ts";
 import { createNeutralEmulatorInputState, readPressedButtonIds } from "./emulator-input-state.ts";
 import type { Pad } from "./gamepads.ts";
 import { GameplayInput } from "./gameplay-input.ts";
@@ -39,7 +37,8 @@ afterEach(() => {
 
 /** A game with pads whose buttons the test holds; `sent` is what the game got, `menu` what the menu did. */
 function createGame({
-  profile = defaultDesktopInputMappingProfile,
+  platformId = "gba",
+  profile = null as DesktopInputMappingProfile | null,
   settings = null as DesktopControllerSettingsSnapshot | null,
 } = {}) {
   const held = new Map<string, { axes?: number[]; buttons: number[] }>();
@@ -93,7 +92,7 @@ function createGame({
       inputMappingProfile: profile,
       session: {
         coreId: "mgba",
-        platformId: "gba",
+        platformId,
         runState,
         sessionId: "session",
       } as RunnerActiveSession,

@@ -40,9 +40,9 @@ export interface GameplayInputDependencies {
 
 /** What the loop works for. */
 export interface GameplayInputContext {
-  /** Null while none are stored: then the mapping profile counts. */
+  /** Null while none are stored: then the mapping profile counts, where there is one. */
   controllerSettings: DesktopControllerSettingsSnapshot | null;
-  inputMappingProfile: DesktopInputMappingProfile;
+  inputMappingProfile: DesktopInputMappingProfile | null;
   session: RunnerActiveSession;
   temporaryCoreMappings: readonly TemporaryCoreMappingOverride[];
 }

@@ -161,13 +161,11 @@ export class InputLoop {
       this.#reader = this.#seatPads(connected);
     }
     const pads = connected.map(this.#dependencies.padCapture.holdBack);
-    return this.#seats
-      .slice(0, this.#context.inputMappingProfile.maxControllers)
-      .map((id, playerIndex) => {
-        const pad = pads.find(({ deviceId }) => deviceId === id);
-        const chords = this.#reader.listMenuChords(playerIndex);
-        return pad && this.#session.chordGuard.apply(pad, chords, isMenuVisible);
-      });
+    return this.#seats.slice(0, this.#reader.maxControllers).map((id, playerIndex) => {
+      const pad = pads.find(({ deviceId }) => deviceId === id);
+      const chords = this.#reader.listMenuChords(playerIndex);
+      return pad && this.#session.chordGuard.apply(pad, chords, isMenuVisible);
+    });
   }
 
   /** What a player's buttons mean depends on the pad that they hold. */
@@ -177,7 +175,7 @@ export class InputLoop {
     const settings = controllerSettings ?? migrateDesktopControllerSettingsSnapshot({});
     const padIds = pads.map(({ deviceId }) => deviceId);
     this.#seats = this.#session.seats.seatPads(settings, padIds);
-    if (!controllerSettings && temporaryCoreMappings.length === 0) {
+    if (!controllerSettings && inputMappingProfile && temporaryCoreMappings.length === 0) {
       return new InputStateReader(inputMappingProfile, null);
     }
     const seated = assignSeatedPads(settings, this.#seats);

@@ -69,6 +69,10 @@ export class InputStateReader {
     this.#keyboardPlayerIndexes = resolveKeyboardPlayerIndexes(settings);
   }
 
+  get maxControllers(): number {
+    return this.#profile.maxControllers;
+  }
+
   isKeyboardCodeMapped(code: string): boolean {
     const { gameplayBindings, menuBindings } = this.#profile;
     return [...gameplayBindings, ...menuBindings].some(

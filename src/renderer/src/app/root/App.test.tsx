@@ -1,5 +1,6 @@
+import type { SetInputStatePayload } from "@retrovane/shared/emulation";
 import { cleanup, fireEvent, screen } from "@testing-library/react";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { idleRunner, playingRunner, renderApp } from "./testing/render-app.tsx";
 
 const library = { libraryGames: [], watchFolders: [] };
@@ -75,4 +76,30 @@ test("tells of a game that ended by itself, not of one that was stopped", async 
   await tellRunnerStatus(playingRunner);
   await tellRunnerStatus(stopped);
   expect(listToasts()).toEqual(["Core stopped", "The game has ended"]);
+});
+
+test("with nothing stored a pad plays by the controller database, its stick as the console's own", async () => {
+  const pad = {
+    axes: [1, 0, 0, 0, 0, 0],
+    buttons: [{ pressed: false }, { pressed: true }],
+    connected: true,
+    id: "8BitDo SN30 Pro (Vendor: 2dc8 Product: 6001)", // its second button is the lower one
+    index: 0,
+  };
+  Object.defineProperty(navigator, "getGamepads", { configurable: true, value: () => [pad] });
+  onTestFinished(() => void Reflect.deleteProperty(navigator, "getGamepads"));
+  const setInputState = vi.fn(async (_payload: SetInputStatePayload) => {});
+  const { tellRunnerStatus } = renderApp({
+    getLibrarySnapshot: async () => library,
+    setInputState,
+  });
+  await screen.findByRole("main");
+  const activeSession = { ...playingRunner.activeSession, platformId: "ps2" };
+  await tellRunnerStatus({ ...playingRunner, activeSession });
+
+  setInputState.mockClear();
+  await vi.waitFor(() => expect(setInputState).toHaveBeenCalled());
+  const { analog, buttons } = setInputState.mock.lastCall?.[0].inputState ?? {};
+  const pressed = buttons?.filter((button) => button.pressed).map(({ buttonId }) => buttonId);
+  expect([analog?.left, pressed]).toEqual([{ x: 0.72, y: 0 }, ["b"]]);
 });
