@@ -431,11 +431,15 @@ test.each([
   expect(pressed()).toEqual(["right"]);
 });
 
-test("a turbo button fires in phases of about 50 ms", () => {
+test("a turbo button is chosen though another one is stuck, and fires in phases of about 50 ms", () => {
   const { hold, pressed, toasts } = createGame();
+  const stuck = 7;
+  hold("0:pad", [stuck, east]);
   press("Digit4");
-  hold("0:pad", []);
-  hold("0:pad", [east]);
+  hold("0:pad", [stuck, east]);
+  hold("0:pad", [stuck]);
+  expect(toasts.map(({ title }) => title)).toEqual(["Choose turbo button"]);
+  hold("0:pad", [stuck, east]);
   expect(toasts.map(({ title }) => title)).toEqual(["Choose turbo button", "Turbo enabled"]);
   const phases: number[] = [];
   let last = "";

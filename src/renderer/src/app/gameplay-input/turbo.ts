@@ -21,7 +21,8 @@ export class Turbo {
   readonly #buttonIds = new Set<EmulatorButtonId>();
   #isPressedPhase = true;
   #phaseStartedAt = 0;
-  #assignment: "none" | "waitsForRelease" | "waitsForButton" = "none";
+  /** While a button is chosen: those that were held before, which don't count until they are let go. */
+  #heldBefore: readonly EmulatorButtonId[] | undefined;
 
   constructor(showToast: ShowToast) {
     this.#showToast = showToast;
@@ -29,12 +30,12 @@ export class Turbo {
 
   reset(): void {
     this.#buttonIds.clear();
-    this.#assignment = "none";
+    this.#heldBefore = undefined;
     this.#startPhase(true);
   }
 
   armAssignment(): void {
-    this.#assignment = "waitsForRelease";
+    this.#heldBefore = emulatorButtonIds;
     this.#showToast({
       message: "Release the shortcut, then press the game button you want to rapid-fire.",
       title: "Choose turbo button",
@@ -54,8 +55,8 @@ export class Turbo {
 
   /** While a button is chosen the game gets nothing; afterwards the chosen ones fire. */
   apply(state: EmulatorInputState): EmulatorInputState {
-    if (this.#assignment !== "none") {
-      this.#advanceAssignment(readPressedButtonIds(state.buttons));
+    if (this.#heldBefore) {
+      this.#advanceAssignment(readPressedButtonIds(state.buttons), this.#heldBefore);
       return createNeutralEmulatorInputState();
     }
     if (this.#buttonIds.size === 0) return state;
@@ -69,19 +70,20 @@ export class Turbo {
     );
   }
 
-  #advanceAssignment(heldButtonIds: readonly EmulatorButtonId[]): void {
-    if (this.#assignment === "waitsForRelease") {
-      if (heldButtonIds.length === 0) this.#assignment = "waitsForButton";
-      return;
-    }
-    const buttonId = turboAssignableButtonIds.find((id) => heldButtonIds.includes(id));
+  #advanceAssignment(
+    heldButtonIds: readonly EmulatorButtonId[],
+    heldBefore: readonly EmulatorButtonId[],
+  ): void {
+    const pressed = heldButtonIds.filter((id) => !heldBefore.includes(id));
+    const buttonId = turboAssignableButtonIds.find((id) => pressed.includes(id));
+    this.#heldBefore = heldBefore.filter((id) => heldButtonIds.includes(id));
     if (buttonId) this.#assign(buttonId);
   }
 
   #assign(buttonId: EmulatorButtonId): void {
     const isNew = !this.#buttonIds.has(buttonId);
     this.#buttonIds.add(buttonId);
-    this.#assignment = "none";
+    this.#heldBefore = undefined;
     this.#startPhase(true);
     const what = `${createEmulatorButtonLabel(buttonId)} ${isNew ? "now" : "already"} rapid-fires`;
     this.#showToast({
