@@ -2,7 +2,7 @@ import { writeFile } from "node:fs/promises";
 import path from "node:path";
 import type { SetInputStatePayload } from "@retrovane/shared/emulation";
 import { beforeEach, expect, test } from "vitest";
-import { chooseGame, waitForSession } from "./playing.ts";
+import { chooseGame, waitForSession, waitUntilGameRuns } from "./playing.ts";
 import { ScriptedPads } from "./scripted-pads.ts";
 import { provideApplication } from "./tested-application.ts";
 
@@ -43,6 +43,33 @@ test("Select and Start pause the game, and with a button of a shortcut only run 
   await pads.press(0, "select", "start");
   await expect.poll(() => readCommands("pause")).toHaveLength(1);
   expect(await readHeldButtons()).toEqual(["", "", "", ""]);
+});
+
+test("Menu opens the menu whatever both players hold, and Select and Start close it", async () => {
+  await pads.plugIn(0);
+  await pads.plugIn(1);
+  await play("night ferry.nds");
+  const stuck = "r2";
+  for (const [player, other] of [
+    [0, 1],
+    [1, 0],
+  ] as const) {
+    await pads.hold(player, [stuck, "l", "down"]);
+    await pads.hold(other, ["r", "south"]);
+    await pads.hold(player, [stuck, "l", "down", "home"]);
+    await pads.hold(other, ["r", "l", "up"]);
+    await pads.hold(player, [stuck, "l"]);
+    await application.page.waitForSelector("[aria-label='In-game menu']");
+    await pads.hold(other, []);
+    await pads.hold(player, [stuck, "select"]);
+    await pads.hold(player, [stuck, "select", "start"]);
+    await pads.hold(player, [stuck, "start"]);
+    await application.page.waitForSelector("[aria-label='In-game menu']", { hidden: true });
+    await waitUntilGameRuns(application.page);
+  }
+  const commands = (await application.readRunnerCommands()).map(({ name }) => name);
+  const ofShortcuts = ["loadState", "saveReplayClip", "saveState", "startClipRecording"];
+  expect(commands.filter((name) => ofShortcuts.includes(name))).toEqual([]);
 });
 
 test("the picture of a console with a touch screen is touched, also beyond its edge", async () => {
