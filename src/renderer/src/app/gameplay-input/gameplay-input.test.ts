@@ -308,6 +308,16 @@ test("on the keyboard, too, only a key that is pressed after Menu runs a shortcu
   expect(menu).toHaveLength(2);
 });
 
+test("a button that is stuck on one pad steers the menu on the others", () => {
+  const { hold, menu, setMenuVisible } = createGame();
+  hold("0:pad", []);
+  hold("1:pad", [south]);
+  setMenuVisible(true);
+  menu.length = 0;
+  hold("0:pad", [south]);
+  expect(menu).toEqual([{ action: "confirm", controllerId: "0:pad" }]);
+});
+
 test("a button that was down when the menu closed reaches the game only when it is pressed again", () => {
   const { hold, pressed, setMenuVisible } = createGame();
   setMenuVisible(true);

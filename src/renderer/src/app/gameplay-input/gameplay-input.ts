@@ -7,7 +7,6 @@ import type {
   ControllerDeviceId,
   DesktopControllerSettingsSnapshot,
   DesktopInputMappingProfile,
-  MenuActionId,
   TemporaryCoreMappingOverride,
 } from "@retrovane/shared/input";
 import type { ShowToast } from "../toasts/toast-queue.ts";
@@ -52,7 +51,8 @@ export interface SessionInput {
   chordGuard: MenuChordGuard;
   dispatchTracker: GameplayInputDispatchTracker;
   gate: InputGate;
-  lastMenuActions: ReadonlySet<MenuActionId>;
+  /** Each as the action and the device. */
+  lastMenuPresses: ReadonlySet<string>;
   macroPlayback: MacroPlayback;
   menuHolds: MenuHolds;
   seats: PlayerSeats;
@@ -97,7 +97,7 @@ export class GameplayInput {
       chordGuard: this.#chordGuard,
       dispatchTracker: new GameplayInputDispatchTracker(),
       gate: new InputGate(),
-      lastMenuActions: new Set(),
+      lastMenuPresses: new Set(),
       macroPlayback: new MacroPlayback(),
       menuHolds: new MenuHolds(),
       seats: new PlayerSeats(),

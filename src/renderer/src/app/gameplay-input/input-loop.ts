@@ -209,21 +209,26 @@ export class InputLoop {
     return { ...menuInput, actions };
   }
 
-  /** Tells the pause menu what is pressed anew, and which directions are held for long. */
+  /** Tells the pause menu what is pressed anew on any device, and which directions are held for long. */
   #steerMenu(menuInput: MenuInputState, canRepeat: boolean): void {
-    const pressed = new Set(
-      menuInput.actions.filter((action) => action.pressed).map(({ actionId }) => actionId),
+    const held = menuInput.actions.filter((action) => action.pressed);
+    const repeated = this.#menuRepeat.advance(new Set(held.map((it) => it.actionId)), canRepeat);
+    const before = this.#session.lastMenuPresses;
+    const presses = new Set(
+      held.flatMap(({ actionId, origins }) =>
+        origins.map(({ controllerId }) => `${actionId} ${controllerId}`),
+      ),
     );
-    const repeated = this.#menuRepeat.advance(pressed, canRepeat);
-    const { lastMenuActions } = this.#session;
-    const added = new Set([...pressed].filter((actionId) => !lastMenuActions.has(actionId)));
-    const isChanged = added.size > 0 || pressed.size !== lastMenuActions.size;
+    const isChanged =
+      presses.size !== before.size || [...presses].some((press) => !before.has(press));
     if (!isChanged && repeated.size === 0) return;
-    this.#session.lastMenuActions = pressed;
-    const told = isChanged ? added : repeated;
-    const actions = menuInput.actions.map((action) =>
-      told.has(action.actionId) ? action : { ...action, origins: [], pressed: false },
-    );
+    this.#session.lastMenuPresses = presses;
+    const actions = menuInput.actions.map(({ actionId, origins }) => {
+      const told = origins.filter(({ controllerId }) =>
+        isChanged ? !before.has(`${actionId} ${controllerId}`) : repeated.has(actionId),
+      );
+      return { actionId, origins: told, pressed: told.length > 0 };
+    });
     this.#dependencies.onPressedMenuActions({ ...menuInput, actions });
   }
 
