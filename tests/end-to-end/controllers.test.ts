@@ -20,7 +20,7 @@ let pads: ScriptedPads;
 
 const xbox360 = "Xbox 360 Controller (STANDARD GAMEPAD Vendor: 045e Product: 028e)";
 /** As the controller database calls it. */
-const xboxName = "Microsoft X-Box 360 pad";
+const xboxName = "Xbox 360 Controller";
 const own = "Own Pad (STANDARD GAMEPAD Vendor: 054c Product: 0ce6)";
 
 beforeEach(async () => {

@@ -34,82 +34,45 @@ export function normalizeControllerAliasName(name: string): string {
     .trim();
 }
 
-export function createControllerAliasVendorProductKey(vendorId: string, productId: string): string {
-  return `${vendorId}:${productId}`.toLowerCase();
-}
-
-/** The database's lines, found by number; an entry is only read when a lookup wants it. */
-interface ControllerAliasCatalog {
-  lines: string[];
-  linesByGuid: Map<string, number[]>;
-  linesByVendorProduct: Map<string, number[]>;
-}
-
-let catalog: ControllerAliasCatalog | undefined;
+/** The database's lines; an entry is only read when a lookup wants it. */
+let lines: readonly string[] | undefined;
 
 export function findEntriesByGuid(guid: string): ControllerAliasEntry[] {
-  catalog ??= createCatalog();
-  return readEntries(catalog, catalog.linesByGuid.get(guid.toLowerCase()));
+  return guid.length === 32 ? findEntries(guid.toLowerCase(), 0) : [];
 }
 
 export function findEntriesByVendorProduct(
   vendorId: string,
   productId: string,
 ): ControllerAliasEntry[] {
-  catalog ??= createCatalog();
-  const key = createControllerAliasVendorProductKey(vendorId, productId);
-  return readEntries(catalog, catalog.linesByVendorProduct.get(key));
+  return findEntries(`${swapBytes(vendorId)}0000${swapBytes(productId)}0000`.toLowerCase(), 8);
 }
 
-function createCatalog(): ControllerAliasCatalog {
-  const lines = readControllerDatabase().split("\n");
-  const linesByGuid = new Map<string, number[]>();
-  const linesByVendorProduct = new Map<string, number[]>();
-  for (const [index, line] of lines.entries()) {
-    if (line === "") continue;
-    const guid = line.slice(0, 32);
-    addTo(linesByGuid, guid, index);
-    const { productId, vendorId } = readGuid(guid);
-    if (productId) {
-      addTo(
-        linesByVendorProduct,
-        createControllerAliasVendorProductKey(vendorId, productId),
-        index,
-      );
-    }
-  }
-  return { lines, linesByGuid, linesByVendorProduct };
+/** Those whose GUID holds the digits at this place. */
+function findEntries(digits: string, place: number): ControllerAliasEntry[] {
+  lines ??= readControllerDatabase().split("\n");
+  return lines.flatMap((line, index) =>
+    line.startsWith(digits, place) ? [readEntry(line, index + 1)] : [],
+  );
 }
 
-function addTo(index: Map<string, number[]>, key: string, line: number): void {
-  const lines = index.get(key);
-  if (lines) lines.push(line);
-  else index.set(key, [line]);
-}
-
-function readEntries(
-  { lines }: ControllerAliasCatalog,
-  indexes: number[] = [],
-): ControllerAliasEntry[] {
-  return indexes.map((index) => {
-    const [guid = "", family, name = "", ...fields] = (lines[index] ?? "").split(",");
-    const mappings = Object.fromEntries(fields.map((field) => field.split(":")));
-    return {
-      ...readGuid(guid),
-      family: family as ControllerFamily,
-      guid,
-      mappings,
-      name,
-      normalizedName: normalizeControllerAliasName(name),
-      platform: mappings.platform,
-      sourceLine: index + 1,
-    };
-  });
+function readEntry(line: string, sourceLine: number): ControllerAliasEntry {
+  const [guid = "", family, name = "", ...fields] = line.split(",");
+  const mappings = Object.fromEntries(fields.map((field) => field.split(":")));
+  return {
+    ...readGuid(guid),
+    family: family as ControllerFamily,
+    guid,
+    mappings,
+    name,
+    normalizedName: normalizeControllerAliasName(name),
+    platform: mappings.platform,
+    sourceLine,
+  };
 }
 
 function readGuid(guid: string) {
-  const field = (byte: number) =>
-    guid.slice(byte * 2 + 2, byte * 2 + 4) + guid.slice(byte * 2, byte * 2 + 2);
+  const field = (byte: number) => swapBytes(guid.slice(byte * 2, byte * 2 + 4));
   const orNull = (id: string) => (id === unknownHardwareId ? null : id);
   // Other GUIDs spell a name, which fills the gaps between the fields.
   const namesHardware = field(6) === "0000" && field(10) === "0000";
@@ -119,4 +82,9 @@ function readGuid(guid: string) {
     vendorId: namesHardware ? field(4) : unknownHardwareId,
     version: orNull(field(12)),
   };
+}
+
+/** GUIDs hold a number's lower byte first. */
+function swapBytes(id: string): string {
+  return id.slice(2) + id.slice(0, 2);
 }

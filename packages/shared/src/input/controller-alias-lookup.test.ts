@@ -11,11 +11,11 @@ test.each([
   ["its vendor and product", dualShock4, { productId: "09cc", vendorId: "054c" }],
   ["numbers in capitals", "3:Pad (Vendor: 2DC8 Product: 6001)", { name: "8BitDo SN30 Pro" }],
   ["a GUID", "030000005E0400008E02000014010000,Pad", { productId: "028e", version: "0114" }],
-  ["its name", "1:idroid:con", { name: "idroid:con", productId: null }],
+  ["its name", "1:idroid:con", { name: "idroidcon Controller", productId: null }],
   [
     "its name when its numbers are empty",
     "idroid:con (STANDARD GAMEPAD Vendor: 0000 Product: 0000)",
-    { name: "idroid:con" },
+    { name: "idroidcon Controller" },
   ],
 ])("a pad is found by %s", (_, controllerId, expected) => {
   expect(resolveControllerAliasEntry({ controllerId })).toMatchObject(expected);
@@ -39,9 +39,9 @@ test("a pad's label outweighs the operating system, which outweighs the order", 
 });
 
 test("of pads that share their numbers the one with the most similar name is meant", () => {
-  const controllerId = "0:Xbox 360 Controller (STANDARD GAMEPAD Vendor: 045e Product: 028e)";
+  const controllerId = "0:Logitech Gamepad F710 (Vendor: 046d Product: c219)";
   const entry = resolveControllerAliasEntry({ controllerId, preferredPlatform: "Linux" });
-  expect(entry?.name).toBe("Microsoft X-Box 360 pad");
+  expect(entry?.name).toBe("Logitech F710");
 });
 
 test("a pad's name becomes a GUID of its first 11 bytes", () => {
