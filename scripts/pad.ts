@@ -7,6 +7,7 @@ import {
   type DesktopControllerSettingsSnapshot,
   defaultSystemInputDescriptors,
   type GameplayInputBinding,
+  hatButtons,
   type InputBindingSource,
   mapSystemControlToEmulatorAnalogTarget,
   mapSystemControlToEmulatorButtonId,
@@ -111,8 +112,10 @@ function describeGameBinding({ analogTarget, buttonId, source }: GameplayInputBi
 
 function describeSource(source: InputBindingSource): string {
   switch (source.kind) {
-    case "gamepadButton":
-      return `button ${source.buttonIndex}`;
+    case "gamepadButton": {
+      const hat = Object.entries(hatButtons).find(([, index]) => index === source.buttonIndex);
+      return hat ? `hat ${hat[0]}` : `button ${source.buttonIndex}`;
+    }
     case "gamepadAxis":
       return `axis ${source.axisIndex}${source.direction < 0 ? "-" : "+"}`;
     case "gamepadButtonChord":

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { ControllerAliasEntry } from "./controller-alias-catalog.ts";
 import { createControllerInputProfileFromAliasEntry } from "./controller-alias-profile.ts";
-import { axisSource, buttonSource, chordSource } from "./input-binding-source.ts";
+import { axisSource, buttonSource, chordSource, hatButtons } from "./input-binding-source.ts";
 
 function bindingsOf(mappings: Record<string, string>) {
   const entry = { guid: "ab", mappings, name: "Pad" } as unknown as ControllerAliasEntry;
@@ -27,10 +27,10 @@ test("a pad's own numbers become its profile", () => {
     ["menu", buttonSource(2)],
     ["leftTrigger", axisSource(5, 1)],
     ["start", buttonSource(11)],
-    ["dpadDown", buttonSource(13)],
-    ["dpadLeft", buttonSource(14)],
-    ["dpadRight", buttonSource(15)],
-    ["dpadUp", buttonSource(12)],
+    ["dpadDown", buttonSource(hatButtons.down)],
+    ["dpadLeft", buttonSource(hatButtons.left)],
+    ["dpadRight", buttonSource(hatButtons.right)],
+    ["dpadUp", buttonSource(hatButtons.up)],
     ["leftStickLeft", axisSource(0, -1)],
     ["leftStickRight", axisSource(0, 1)],
     ["leftStickUp", axisSource(1, 1)],
@@ -45,7 +45,7 @@ test.each([
   ["a guide button already in the standard place", { guide: "b16" }, [menuButton]],
   [
     "a guide button that is also a d-pad direction",
-    { dpup: "h0.1", guide: "b12" },
+    { dpup: "b12", guide: "b12" },
     [["dpadUp", buttonSource(12)], menuButton],
   ],
   [

@@ -9,6 +9,7 @@ import {
   axisSource,
   buttonSource,
   chordSource,
+  hatButtons,
   type InputBindingSource,
   sourceKey,
 } from "./input-binding-source.ts";
@@ -46,8 +47,16 @@ const stickAxisMappings: readonly [
   ["righty", "rightStickUp", "rightStickDown"],
 ];
 
-/** The standard layout's d-pad button of each direction of the first hat. */
-const buttonByHatValue: Record<string, number> = { "h0.1": 12, "h0.2": 15, "h0.4": 13, "h0.8": 14 };
+const buttonByHatValue: Record<string, number> = {
+  "h0.1": hatButtons.up,
+  "h0.2": hatButtons.right,
+  "h0.4": hatButtons.down,
+  "h0.8": hatButtons.left,
+};
+
+export function hasHat({ mappings }: ControllerAliasEntry): boolean {
+  return Object.values(mappings).some((value) => value in buttonByHatValue);
+}
 
 export function readSingleSource(
   value: string | undefined,

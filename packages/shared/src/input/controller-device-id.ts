@@ -6,6 +6,11 @@ export function isPadDeviceId(id: ControllerDeviceId | null | undefined): id is 
   return Boolean(id) && id !== "keyboard";
 }
 
+/** Whether the browser numbers the pad's buttons and axes in its standard layout, not in their own order. */
+export function hasStandardLayout(id: ControllerDeviceId): boolean {
+  return /standard gamepad/i.test(id);
+}
+
 /** The id without the pad's slot, which changes from one start to the next. */
 export function resolveStableControllerDeviceId(id: ControllerDeviceId): string {
   return id.replace(slotPrefix, "");

@@ -1,6 +1,6 @@
 import { resolveControllerAliasEntry } from "./controller-alias-lookup.ts";
 import { createControllerInputProfileFromAliasEntry } from "./controller-alias-profile.ts";
-import { findUniqueControllerDeviceIdMatch } from "./controller-device-id.ts";
+import { findUniqueControllerDeviceIdMatch, hasStandardLayout } from "./controller-device-id.ts";
 import {
   automaticControllerProfileId,
   type ControllerInputProfile,
@@ -86,9 +86,8 @@ export function resolveAutomaticControllerProfile(
   });
   if (!entry) return null;
   const profile = createControllerInputProfileFromAliasEntry(entry);
-  // The browser has renumbered such a pad, so the database's numbers no longer hold.
-  const isStandardGamepad = /standard gamepad/i.test(controllerId);
-  return isStandardGamepad
+  // There the database's numbers don't hold.
+  return hasStandardLayout(controllerId)
     ? { ...profile, bindings: resolveStandardProfile(settings).bindings }
     : profile;
 }

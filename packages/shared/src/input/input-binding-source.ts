@@ -7,6 +7,9 @@ export type InputBindingSource =
   | { buttonIndexes: number[]; kind: "gamepadButtonChord" }
   | { code: string; kind: "keyboardCode" };
 
+/** The directions of a hat are read as buttons, with numbers that no real button has. */
+export const hatButtons = { down: 101, left: 102, right: 103, up: 100 } as const;
+
 export const defaultAxisThreshold = 0.55;
 
 // A source's JSON text is its identity, so all sources are built here, members in alphabetical order.

@@ -1,9 +1,10 @@
-import type {
-  ControllerControlId,
-  ControllerShortcutKeyboardKeyId,
-  ControllerShortcutSetting,
-  InputBindingSource,
-  ShortcutTriggerButtonId,
+import {
+  type ControllerControlId,
+  type ControllerShortcutKeyboardKeyId,
+  type ControllerShortcutSetting,
+  hatButtons,
+  type InputBindingSource,
+  type ShortcutTriggerButtonId,
 } from "@retrovane/shared/input";
 import { createEmulatorButtonLabel } from "../gameplay-input/emulator-input-state.ts";
 
@@ -115,10 +116,16 @@ const keyboardCodeLabels: Record<string, string> = {
 };
 
 // biome-ignore format: reads as a table
-const gamepadButtonLabels = [
-  "A", "B", "X", "Y", "LB", "RB", "LT", "RT", "Back / Select", "Start", "L3", "R3",
-  "D-Pad Up", "D-Pad Down", "D-Pad Left", "D-Pad Right", "Guide", "Capture",
-];
+const gamepadButtonLabels: Record<number, string> = {
+  ...[
+    "A", "B", "X", "Y", "LB", "RB", "LT", "RT", "Back / Select", "Start", "L3", "R3",
+    "D-Pad Up", "D-Pad Down", "D-Pad Left", "D-Pad Right", "Guide", "Capture",
+  ],
+  [hatButtons.up]: "D-Pad Up",
+  [hatButtons.down]: "D-Pad Down",
+  [hatButtons.left]: "D-Pad Left",
+  [hatButtons.right]: "D-Pad Right",
+};
 
 const gamepadAxisLabels = [
   ["Left Stick Left", "Left Stick Right"],

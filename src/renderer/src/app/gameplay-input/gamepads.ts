@@ -1,10 +1,13 @@
 import type { ControllerDeviceId } from "@retrovane/shared/input";
+import { readHat } from "./hats.ts";
 
 /** A pad at one moment. */
 export interface Pad {
   axes: readonly number[];
   buttons: readonly boolean[];
   deviceId: ControllerDeviceId;
+  /** The axes of a hat, which is among the buttons; they only serve who is bound to them. */
+  hatAxes?: readonly number[] | undefined;
   /** Held since they opened the menu together: they count as nothing else. */
   ignoredButtons: ReadonlySet<number>;
 }
@@ -18,12 +21,19 @@ const xInputPad = /xinput|microsoft\s+x-?box\s+360\s+pad/i;
 export function readConnectedPads(): Pad[] {
   return listDistinctBrowserGamepads(readBrowserGamepads())
     .filter(({ connected }) => connected)
-    .map((gamepad) => ({
-      axes: gamepad.axes,
-      buttons: gamepad.buttons.map(({ pressed, value }) => pressed || value >= 0.5),
-      deviceId: createBrowserGamepadControllerId(gamepad),
-      ignoredButtons: new Set(),
-    }));
+    .map((gamepad) => {
+      const buttons = gamepad.buttons.map(({ pressed, value }) => pressed || value >= 0.5);
+      const hat = readHat(gamepad);
+      for (const index of hat?.buttons ?? []) buttons[index] = true;
+      return {
+        // A hat may rest beyond the range of an axis, which would count as pushed to its end.
+        axes: gamepad.axes.map((value) => (Math.abs(value) > 1.1 ? 0 : value)),
+        buttons,
+        deviceId: createBrowserGamepadControllerId(gamepad),
+        hatAxes: hat?.axes,
+        ignoredButtons: new Set(),
+      };
+    });
 }
 
 export function readBrowserGamepads(): GamepadList {

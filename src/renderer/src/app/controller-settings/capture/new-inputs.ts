@@ -27,10 +27,12 @@ export function findPads(pads: readonly Pad[], controllerId?: ControllerDeviceId
 
 /** What is held now: of each pad its buttons first, then its sticks. */
 export function listHeldInputs(pads: readonly Pad[]): CapturedInput[] {
-  return pads.flatMap(({ axes, buttons, deviceId }) => {
+  return pads.flatMap(({ axes, buttons, deviceId, hatAxes = [] }) => {
     const pressed = buttons.flatMap((isPressed, index) => (isPressed ? [buttonSource(index)] : []));
     const deflected = axes.flatMap((value, index) =>
-      Math.abs(value) >= leastDeflection ? [axisSource(index, value < 0 ? -1 : 1)] : [],
+      Math.abs(value) >= leastDeflection && !hatAxes.includes(index)
+        ? [axisSource(index, value < 0 ? -1 : 1)]
+        : [],
     );
     return [...pressed, ...deflected].map((source) => ({ controllerId: deviceId, source }));
   });
