@@ -65,6 +65,16 @@ export function resolveControllerLayout(padId: string): ControllerLayout {
   return layoutPatterns.find(([, pattern]) => pattern.test(padId))?.[0] ?? "generic";
 }
 
+/** Whether A is printed on the right button and B on the lower one. */
+export function isRightButtonA(controllerId: ControllerDeviceId): boolean {
+  const padId = resolveStableControllerDeviceId(controllerId);
+  const alias = findAlias(padId);
+  // This maker prints both ways; it numbers A first.
+  if (/8bitdo/i.test(alias?.family ?? padId)) return alias?.mappings.a === "b1";
+  const isNintendos = resolveLayout(alias, resolveControllerLayout(padId)) === "nintendo";
+  return isNintendos && !/game ?cube|n64|genesis/i.test(alias?.name ?? padId);
+}
+
 export function resolveControllerTransport(padId: string): ControllerTransport {
   if (/virtual/i.test(padId)) return "virtual";
   return /bluetooth|wireless|ble/i.test(padId) ? "bluetooth" : "usb";

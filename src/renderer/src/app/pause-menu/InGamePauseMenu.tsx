@@ -28,6 +28,7 @@ import { VideoPanel } from "./panels/VideoPanel.tsx";
 import styles from "./pause-menu.module.css";
 import type { PauseMenuItemId, PauseMenuPanelId } from "./pause-menu-items.ts";
 import { useMenuKeys } from "./useMenuKeys.ts";
+import { usePrintedLetters } from "./usePrintedLetters.ts";
 import { useSelectionInView } from "./useSelectionInView.ts";
 
 const icons: Record<PauseMenuItemId, LucideIcon> = {
@@ -86,6 +87,7 @@ function MenuRail({ session: { coreId, platformId, title } }: PanelProps) {
     activePanelId ? -1 : Math.min(selectionIndex, items.length - 1),
   );
   const itemsRef = useSelectionInView(selectedIndex);
+  const toPrintedLetters = usePrintedLetters();
   return (
     <div className={styles.rail}>
       <div className={styles.game}>
@@ -116,7 +118,7 @@ function MenuRail({ session: { coreId, platformId, title } }: PanelProps) {
         })}
       </nav>
       <ul className={styles.keyHints}>
-        {keyHints.map((hint) => (
+        {keyHints.map(toPrintedLetters).map((hint) => (
           <li key={hint}>{hint}</li>
         ))}
       </ul>

@@ -3,6 +3,7 @@ import { useStore } from "zustand";
 import { Button, classNames } from "../../../ui-kit/index.ts";
 import { useApplication } from "../../root/ApplicationContext.ts";
 import styles from "../pause-menu.module.css";
+import { usePrintedLetters } from "../usePrintedLetters.ts";
 import { useSelectionInView } from "../useSelectionInView.ts";
 
 interface InGamePanelProps {
@@ -48,11 +49,12 @@ export function InGamePanel({
 }
 
 export function ControlHints({ hints }: Pick<InGamePanelProps, "hints">) {
+  const toPrintedLetters = usePrintedLetters();
   return (
     <ul className={styles.hints} aria-label="Controller controls">
       {hints.map(([button, label]) => (
         <li key={button}>
-          <kbd>{button}</kbd>
+          <kbd>{toPrintedLetters(button)}</kbd>
           {label}
         </li>
       ))}
