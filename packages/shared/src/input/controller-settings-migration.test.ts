@@ -243,6 +243,12 @@ test.each([
   expect(others).toHaveLength(10);
 });
 
+test("a shortcut for what is gone goes, and frees its button", () => {
+  const gone = { custom: true, id: "custom-quick-save-slot-2", trigger: menuHeldWith("r3") };
+  const { shortcuts } = migrate({ shortcuts: [gone] });
+  expect(shortcuts.filter(({ trigger }) => trigger?.buttonId === "r3")).toEqual([]);
+});
+
 test("a retired shader shortcut lives on only where the user gave it a trigger", () => {
   const shortcuts = [
     { id: "shader-vhs-lite" },

@@ -143,11 +143,16 @@ const retiredUnassignedDefaultShortcutIds: ReadonlySet<string> = new Set([
   "shader-warm-black-and-white",
 ]);
 
+/** There is no second quick save slot any more. */
+const removedShortcutId = "custom-quick-save-slot-2";
+
 /** The user's triggers survive; names and actions of built-ins follow the table above. */
 export function normalizeControllerShortcuts({
   shortcuts,
 }: DesktopControllerSettingsSnapshot): ControllerShortcutSetting[] {
-  const kept = shortcuts.flatMap(normalizeControllerShortcut);
+  const kept = shortcuts
+    .filter(({ id }) => id !== removedShortcutId)
+    .flatMap(normalizeControllerShortcut);
   const missing = defaultControllerShortcutSettings.filter(
     ({ id }) => !kept.some((it) => it.id === id),
   );
