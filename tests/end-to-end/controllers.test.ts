@@ -62,6 +62,41 @@ test("a profile and a console's mapping made by pressing buttons count in the ne
   await expectButtons({ south: "a", start: "b start" }, 2);
 });
 
+test("keys that have a use in dialogs can be mapped and recorded, whatever has the focus", async () => {
+  const { page } = application;
+  const focusButton = (name: string) => page.focus(`::-p-xpath(${inEditor(name)})`);
+  await openControllers("Button Profiles");
+  await pressButton(page, "Create Button Profile");
+  await type("Profile name", "Keys");
+  await pressInEditor("Map Buttons");
+  await skipTo("A Button");
+  await focusButton("Restart");
+  await page.keyboard.press("Tab");
+  await waitForControl("B Button");
+  await page.keyboard.press("Space");
+  await waitForControl("X Button");
+  await page.keyboard.press("Enter");
+  await waitForControl("Y Button");
+  await page.keyboard.press("Escape");
+  await page.locator("[aria-label=Keys] ::-p-text(Mappings)").click();
+  await page.waitForSelector("[aria-label='Buttons and Shoulders']");
+  const shown = await page.$$eval("[aria-label='Buttons and Shoulders'] kbd", (keys) =>
+    keys.map((key) => key.textContent),
+  );
+  expect(shown).toEqual(["Tab", "Space", "↵"]);
+  await pressInEditor("Close");
+
+  await page.locator('::-p-xpath(//*[@role="tab"][normalize-space()="Turbo / Macros"])').click();
+  await pressButton(page, "Record Macro");
+  await focusButton("Start Recording");
+  await page.keyboard.press("Enter");
+  await waitForText("Pause Recording");
+  await page.keyboard.press("Enter");
+  await waitForText("1 step");
+  await page.keyboard.press("Escape");
+  await waitForText("Recording paused.");
+});
+
 test("three recorded steps run after Menu is let go", async () => {
   await pads.plugIn(0, xbox360);
   await openControllers("Turbo / Macros");
@@ -190,8 +225,11 @@ async function start(): Promise<void> {
 
 /** In the editor that lies on top. */
 async function pressInEditor(name: string): Promise<void> {
-  const button = `(//*[@role="dialog"])[last()]//button[normalize-space()="${name}"]`;
-  await application.page.locator(`::-p-xpath(${button})`).click();
+  await application.page.locator(`::-p-xpath(${inEditor(name)})`).click();
+}
+
+function inEditor(button: string): string {
+  return `(//*[@role="dialog"])[last()]//button[normalize-space()="${button}"]`;
 }
 
 async function openControllers(tab: string): Promise<void> {
@@ -238,11 +276,16 @@ async function skipTo(control: string): Promise<void> {
 /** Presses the button that is asked for, and waits for the next question. */
 async function capture(button: PadButton, nextControl: string): Promise<void> {
   await pads.press(0, button);
+  await waitForControl(nextControl);
+}
+
+/** Until the mapper asks for it. */
+async function waitForControl(name: string): Promise<void> {
   await application.page.waitForFunction(
     (control) =>
       document.querySelector("[role=dialog] [aria-live] strong")?.textContent === control,
     {},
-    nextControl,
+    name,
   );
 }
 

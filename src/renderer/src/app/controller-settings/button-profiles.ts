@@ -5,7 +5,6 @@ import {
   controllerPlayerIndexes,
   type DesktopControllerSettingsSnapshot,
   type InputBindingSource,
-  isKeyboardProfile,
   type LegacyControllerProfile,
   shortcutControlBindings,
   standardControllerInputProfile,
@@ -100,23 +99,26 @@ export function listProfileMappingGroups(
   }));
 }
 
-/** Of several the one that comes to mind first; never a chord, which is an addition. */
+/**
+ * A key where one was mapped last, else what comes to mind first on a pad; never a chord, which is an
+ * addition.
+ */
 function findShownSource(
   profile: ControllerInputProfile,
   controlId: ControllerControlId,
 ): InputBindingSource | undefined {
   const sources = profile.bindings
     .filter((binding) => binding.controlId === controlId)
-    .map(({ source }) => source);
+    .map(({ source }) => source)
+    .filter(({ kind }) => kind !== "gamepadButtonChord");
+  const last = sources.at(-1);
+  if (last?.kind === "keyboardCode") return sources.find(({ kind }) => kind === last.kind);
   const isStick = /^(left|right)Stick(Up|Down|Left|Right)$/.test(controlId);
-  const kinds = isKeyboardProfile(profile)
-    ? ["keyboardCode"]
-    : isStick
-      ? ["gamepadAxis", "keyboardCode", "gamepadButton"]
-      : ["gamepadButton", "keyboardCode", "gamepadAxis"];
-  return kinds
-    .map((kind) => sources.find((source) => source.kind === kind))
-    .find((source) => source !== undefined);
+  const shownKind = isStick ? "gamepadAxis" : "gamepadButton";
+  return (
+    sources.find(({ kind }) => kind === shownKind) ??
+    sources.find(({ kind }) => kind !== "keyboardCode")
+  );
 }
 
 export function createControllerProfile(title: string): ControllerInputProfile {

@@ -1,6 +1,7 @@
 import {
   axisSource,
   buttonSource,
+  type ControllerInputProfile,
   defaultSystemInputDescriptors,
   type InputBindingSource,
   keySource,
@@ -78,8 +79,11 @@ test("a key and a button drive one control together; a new key replaces the old 
   const mapped = captureProfileMapping(withKey, "faceEast", keySource("G"));
   const sources = mapped.bindings.filter(({ controlId }) => controlId === "faceEast");
   expect(sources.map(({ source }) => source)).toEqual([buttonSource(1), keySource("G")]);
-  const [, buttons] = listProfileMappingGroups(mapped);
-  expect(buttons?.targets[0]).toMatchObject({ inputLabel: "B", label: "A Button" });
+  const readShown = (profile: ControllerInputProfile) =>
+    listProfileMappingGroups(profile)[1]?.targets[0];
+  expect(readShown(mapped)).toMatchObject({ inputLabel: "G", label: "A Button" });
+  const withButton = captureProfileMapping(mapped, "faceEast", buttonSource(2));
+  expect(readShown(withButton)).toMatchObject({ inputLabel: "X" });
 
   const stored = saveProfile(settings, { ...mapped, builtIn: false, id: "mine", title: "Mine" });
   const migrated = migrateDesktopControllerSettingsSnapshot(stored);

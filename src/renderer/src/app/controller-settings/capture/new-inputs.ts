@@ -14,6 +14,10 @@ export interface CapturedInput {
   source: InputBindingSource;
 }
 
+export function isEscape({ source }: CapturedInput): boolean {
+  return source.kind === "keyboardCode" && source.code === "Escape";
+}
+
 const leastDeflection = 0.4;
 /** Sticks drift, and rest a little off their centre. */
 const leastMovement = 0.25;

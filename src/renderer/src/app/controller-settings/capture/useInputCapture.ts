@@ -1,5 +1,6 @@
 import { type ControllerDeviceId, keySource } from "@retrovane/shared/input";
 import { useEffect, useEffectEvent } from "react";
+import { isDialogOpen } from "../../../ui-kit/index.ts";
 import { readConnectedPads } from "../../gameplay-input/gamepads.ts";
 import { inputPollingIntervalMs } from "../../gameplay-input/input-loop.ts";
 import { useApplication } from "../../root/ApplicationContext.ts";
@@ -9,7 +10,7 @@ interface InputCaptureOptions {
   /** Only this one is listened to; without it all are. Keys always count. */
   controllerId?: ControllerDeviceId | undefined;
   isActive: boolean;
-  /** Escape closes dialogs, and counts as a key only where it may be wanted. */
+  /** Escape closes dialogs, and is told only where it means something else. */
   takesEscape?: boolean;
   onInput(input: CapturedInput): void;
 }
@@ -29,10 +30,11 @@ export function useInputCapture({
 }: InputCaptureOptions): void {
   usePadCapture(isActive);
   const tell = useEffectEvent(onInput);
-  const isCaptured = useEffectEvent(
-    (event: KeyboardEvent) =>
-      !isOfControl(event) && event.code !== "Tab" && (takesEscape || event.code !== "Escape"),
-  );
+  const isCaptured = useEffectEvent(({ code, target }: KeyboardEvent) => {
+    if (!isDialogOpen()) return false; // an open list has the keys
+    if (code === "Escape") return takesEscape;
+    return !(target instanceof HTMLElement && target.matches("input, textarea"));
+  });
 
   useEffect(() => {
     if (!isActive) return;
@@ -49,18 +51,12 @@ export function useInputCapture({
   useEffect(() => {
     if (!isActive) return;
     const listen = (event: KeyboardEvent) => {
-      if (event.defaultPrevented || !isCaptured(event)) return;
+      if (!isCaptured(event)) return;
       event.preventDefault();
       if (!event.repeat) tell({ controllerId: "keyboard", source: keySource(event.code) });
     };
-    window.addEventListener("keydown", listen);
-    return () => window.removeEventListener("keydown", listen);
+    // Before the dialog and its buttons, which have uses of their own for some keys.
+    window.addEventListener("keydown", listen, true);
+    return () => window.removeEventListener("keydown", listen, true);
   }, [isActive]);
-}
-
-/** What is typed into a field stays text, and a button that has the focus is pressed with its keys. */
-function isOfControl({ code, target }: KeyboardEvent): boolean {
-  if (!(target instanceof HTMLElement)) return false;
-  const isPress = code === "Enter" || code === "Space";
-  return target.matches("input, textarea") || (isPress && target.matches("button"));
 }

@@ -5,7 +5,7 @@ import { Badge, Button, clamp, FormRow, NumberInput } from "../../../ui-kit/inde
 import { useApplication } from "../../root/ApplicationContext.ts";
 import { SelectRow, TextRow } from "../../settings/SettingRows.tsx";
 import { replaceOrAdd } from "../button-profiles.ts";
-import type { CapturedInput } from "../capture/new-inputs.ts";
+import { type CapturedInput, isEscape } from "../capture/new-inputs.ts";
 import { useInputCapture } from "../capture/useInputCapture.ts";
 import { resolveControllerControlId } from "../console-mappings.ts";
 import styles from "../controller-settings.module.css";
@@ -40,8 +40,20 @@ export function ControllerMacroOverlay({ macro: stored, mode }: ControllerMacroO
   const change = (changes: Partial<ControllerMacro>) =>
     setMacro((current) => ({ ...current, ...changes }));
 
-  const record = ({ controllerId, source }: CapturedInput) => {
-    const controlId = resolveControllerControlId(settings, controllerId, source);
+  const start = () => {
+    setIsRecording(true);
+    setMessage("Press buttons in the order this macro should play.");
+  };
+  const pause = () => {
+    setIsRecording(false);
+    setMessage("Recording paused.");
+  };
+  const record = (input: CapturedInput) => {
+    if (isEscape(input)) {
+      pause();
+      return;
+    }
+    const controlId = resolveControllerControlId(settings, input.controllerId, input.source);
     if (!controlId) {
       setMessage("That input is not mapped to a gameplay button.");
     } else if (!isFull) {
@@ -49,7 +61,7 @@ export function ControllerMacroOverlay({ macro: stored, mode }: ControllerMacroO
       setMessage(`${createControllerControlLabel(controlId)} added.`);
     }
   };
-  useInputCapture({ isActive: isRecording, onInput: record });
+  useInputCapture({ isActive: isRecording, onInput: record, takesEscape: true });
 
   const save = () => {
     const saved = {
@@ -140,14 +152,7 @@ export function ControllerMacroOverlay({ macro: stored, mode }: ControllerMacroO
           size="md"
           active={isRecording}
           disabled={!isRecording && isFull}
-          onClick={() => {
-            setIsRecording(!isRecording);
-            setMessage(
-              isRecording
-                ? "Recording paused."
-                : "Press buttons in the order this macro should play.",
-            );
-          }}
+          onClick={isRecording ? pause : start}
         >
           <Radio size={14} aria-hidden="true" />
           {isRecording ? "Pause Recording" : "Start Recording"}

@@ -58,11 +58,9 @@ export function ControllerMappingCaptureOverlay<Id extends string>({
     return () => clearTimeout(timer);
   }, [isMapped, isLast]);
 
-  // Escape opens the menu on most keyboards, so there it can be chosen.
-  const takesEscape = target?.id === "menu" && !isMapped;
   useInputCapture({
     controllerId,
-    isActive: true,
+    isActive: target !== undefined && !(isLast && isMapped),
     onInput: (input) => {
       if (!target || isMapped) return;
       setCapture({
@@ -70,7 +68,8 @@ export function ControllerMappingCaptureOverlay<Id extends string>({
         isAccepted: onCaptureInput(target.id, input),
       });
     },
-    takesEscape,
+    // Escape opens the menu on most keyboards, so there it can be chosen.
+    takesEscape: target?.id === "menu" && !isMapped,
   });
 
   const goOn = isLast ? onClose : () => goTo(index + 1);
@@ -79,7 +78,6 @@ export function ControllerMappingCaptureOverlay<Id extends string>({
       title="Map Buttons"
       subtitle={title}
       badge={<Badge>{`${Math.min(index + 1, targets.length)} / ${targets.length}`}</Badge>}
-      disableEscClose={takesEscape}
       onClose={onClose}
     >
       <div className={styles.capture}>

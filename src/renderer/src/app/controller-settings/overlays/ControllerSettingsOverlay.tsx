@@ -5,8 +5,6 @@ import styles from "../controller-settings.module.css";
 interface ControllerSettingsOverlayProps {
   badge?: ReactNode;
   children: ReactNode;
-  /** Where Escape is a key like any other. */
-  disableEscClose?: boolean;
   onClose(): void;
   subtitle: string;
   title: string;
@@ -39,8 +37,8 @@ export function ControllerSettingsOverlay({
 }
 
 /**
- * Pressed with the mouse they leave the focus to the dialog: a button or a field that had it would
- * keep keys that are asked for, and a field what was typed in it.
+ * Pressed with the mouse they leave the focus to the dialog: a field that had it would keep keys that
+ * are asked for, and what was typed in it.
  */
 export function OverlayButtons({ children }: { children: ReactNode }) {
   const focusDialog = (event: MouseEvent) => {

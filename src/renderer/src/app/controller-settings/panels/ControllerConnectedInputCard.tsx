@@ -9,7 +9,7 @@ import { Badge, Button, Select, StatusDot } from "../../../ui-kit/index.ts";
 import { readConnectedPads } from "../../gameplay-input/gamepads.ts";
 import { inputPollingIntervalMs } from "../../gameplay-input/input-loop.ts";
 import { useApplication } from "../../root/ApplicationContext.ts";
-import { findPads, listHeldInputs } from "../capture/new-inputs.ts";
+import { findPads, isEscape, listHeldInputs } from "../capture/new-inputs.ts";
 import { useInputCapture, usePadCapture } from "../capture/useInputCapture.ts";
 import { type ConnectedInput, forgetController, saveConnectedInput } from "../connected-inputs.ts";
 import styles from "../controller-settings.module.css";
@@ -36,7 +36,7 @@ export function ControllerConnectedInputCard({ input }: { input: ConnectedInput 
     input;
   const isKeyboard = id === "keyboard";
   const isTestRunning = isTesting && isConnected;
-  useInputTest(id, isTestRunning, setFeedback);
+  useInputTest(id, isTestRunning, setFeedback, () => setIsTesting(false));
 
   const change = (changes: Partial<ConnectedInput>) =>
     controllerSettings.change((settings) => saveConnectedInput(settings, { ...input, ...changes }));
@@ -168,13 +168,18 @@ function useInputTest(
   controllerId: string,
   isActive: boolean,
   show: (feedback: string) => void,
+  end: () => void,
 ): void {
   const isKeyboard = controllerId === "keyboard";
   usePadCapture(isActive);
   useInputCapture({
     controllerId,
     isActive: isActive && isKeyboard,
-    onInput: ({ source }) => show(`Pressed ${createCapturedControllerInputLabel(source)}`),
+    onInput: (input) => {
+      if (isEscape(input)) end();
+      else show(`Pressed ${createCapturedControllerInputLabel(input.source)}`);
+    },
+    takesEscape: true,
   });
   useEffect(() => {
     if (!isActive || isKeyboard) return;
