@@ -80,8 +80,9 @@ export class TestedApplication {
   }
 
   async readRunnerCommands(): Promise<RunnerCommandEnvelope[]> {
-    const lines = (await readFile(this.#runnerLog, "utf8")).trim().split("\n");
-    return lines.map((line) => JSON.parse(line));
+    const lines = (await readFile(this.#runnerLog, "utf8")).split("\n");
+    // The last one may still be written.
+    return lines.slice(0, -1).map((line) => JSON.parse(line));
   }
 
   async keepScreenshotOfFailure(context: TestContext): Promise<void> {
