@@ -9,6 +9,13 @@ const padButtons = [
 
 export type PadButton = (typeof padButtons)[number];
 
+/** Those of a pad that browsers leave in its own order. Its d-pad is a hat, the last two axes. */
+// biome-ignore format: reads as a table
+const plainPadButtons: readonly (PadButton | null)[] = [
+  "east", "south", null, "north", "west", null, "l", "r", "l2", "r2", "select", "start", "home",
+  "l3", "r3",
+];
+
 type PadState = Pick<Gamepad, "axes" | "connected" | "id" | "index">;
 
 /** Pads in the hands of a test: the page sees them in place of real ones, until it is reloaded. */
@@ -20,7 +27,10 @@ export class ScriptedPads {
     this.#page = page;
   }
 
-  /** The slot is the pad's place among all, from 0; the id is what browsers call it. */
+  /**
+   * The slot is the pad's place among all, from 0. The id is what browsers call it: only one that names
+   * the standard gamepad has its buttons in that order.
+   */
   async plugIn(slot: number, id = "Xbox Wireless Controller (STANDARD GAMEPAD)"): Promise<void> {
     this.#pads[slot] = createPad(slot, id);
     await this.#tell("gamepadconnected");
@@ -81,11 +91,21 @@ function createPad(
   held: PadButton[] = [],
   axes: number[] = [],
 ): PadState {
-  const buttons = padButtons.map((button) => {
-    const pressed = held.includes(button);
+  const isStandard = id.includes("STANDARD GAMEPAD");
+  const buttons = (isStandard ? padButtons : plainPadButtons).map((button) => {
+    const pressed = button !== null && held.includes(button);
     return { pressed, touched: pressed, value: Number(pressed) };
   });
   const sticks = [0, 1, 2, 3].map((axis) => axes[axis] ?? 0);
-  const pad = { axes: sticks, buttons, connected: true, id, index, mapping: "standard" };
+  const side = (button: PadButton) => Number(held.includes(button));
+  const hat = [side("right") - side("left"), side("down") - side("up")];
+  const pad = {
+    axes: isStandard ? sticks : [...sticks, -1, -1, ...hat],
+    buttons,
+    connected: true,
+    id,
+    index,
+    mapping: isStandard ? "standard" : "",
+  };
   return pad;
 }

@@ -103,7 +103,7 @@ const reactions: Reactions = {
     send("runnerReady", {
       protocolVersion: 1,
       runnerName: "fake_runner",
-      supportedPlatformIds: ["gb", "nes", "n64", "ds", "ps1", "ps2", "saturn"],
+      supportedPlatformIds: ["gb", "nes", "snes", "n64", "ds", "ps1", "ps2", "saturn"],
     }),
   pingRunner: () => send("pong", {}),
   loadRom: ({ coreId, gameId, platformId, title }) => {
