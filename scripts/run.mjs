@@ -1,5 +1,6 @@
-import { installPackages, runScript } from "./set-up.mjs";
+import { installPackages, requireNodeVersion, runScript } from "./set-up.mjs";
 
 const [name, ...args] = process.argv.slice(2);
+requireNodeVersion();
 installPackages();
 runScript(name, args);
