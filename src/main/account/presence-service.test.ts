@@ -86,6 +86,16 @@ it("comes back after a loss, but not before the tag is saved when the service wa
   await waitForConnection(server, 2);
 });
 
+it("says and tries nothing where the service is switched off", async () => {
+  const { presence, signer, warn } = await startPresence(null);
+  vi.stubEnv("RETROVANE_PROTECTED_CLIENT_BASE_URL", "");
+  presence.syncWithGamerTag("Ann");
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(vi.getTimerCount()).toBe(0);
+  expect(warn).not.toHaveBeenCalled();
+  expect(signer.createHeaders).not.toHaveBeenCalled();
+});
+
 it("drops a socket that opens too late", async () => {
   const { presence, server, signer } = await startPresence(null);
   let sign = () => {};

@@ -76,10 +76,11 @@ export class DesktopPresenceService {
     try {
       const socket = await this.openSocket();
       if (generation !== this.generation) {
-        socket.close("desktop-presence-stale-connect");
+        socket?.close("desktop-presence-stale-connect");
         return;
       }
       this.isOpening = false;
+      if (!socket) return;
       this.lastFailure = "";
       this.use(socket);
       console.info(`Desktop presence connected as ${gamerTag}.`);
@@ -90,13 +91,14 @@ export class DesktopPresenceService {
     }
   }
 
-  private async openSocket(): Promise<ServiceSocket> {
+  /** Gives none where the service is switched off. */
+  private async openSocket(): Promise<ServiceSocket | null> {
     const {
       desktopProtectedClientRequestSigner: signer,
       desktopServiceConfigurationSnapshotService: configuration,
     } = this.services;
     const { protectedClientBaseUrl } = await configuration.getSnapshot();
-    if (!protectedClientBaseUrl) throw new Error("Desktop presence service is not configured.");
+    if (!protectedClientBaseUrl) return null;
     const path = process.env.RETROVANE_DESKTOP_PRESENCE_PATH ?? "/v1/desktop/presence/ws";
     const { pathname, search } = new URL(path, protectedClientBaseUrl);
     const pathAndQuery = pathname + search;
