@@ -9,10 +9,18 @@ import { initializeDesktopSentryMain } from "./observability/crash-reporting.ts"
 
 loadDesktopEnvironment();
 configureDesktopProfilePaths();
-protectProfileFolders();
+try {
+  protectProfileFolders();
+} catch (error) {
+  console.error("Failed to start Retrovane Desktop.", (error as Error).message);
+  process.exit(1);
+}
 configureShellCommandLine();
 initializeDesktopSentryMain();
 registerDesktopProtocolSchemes();
 // Two at once would undo each other's changes to the same library.
 if (app.requestSingleInstanceLock()) registerApplicationLifecycle(createDesktopServices());
-else app.quit();
+else {
+  console.info("Retrovane Desktop is open already.");
+  app.quit();
+}

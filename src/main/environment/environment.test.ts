@@ -1,4 +1,5 @@
-import { mkdir, stat } from "node:fs/promises";
+import { mkdirSync } from "node:fs";
+import { mkdir, stat, writeFile } from "node:fs/promises";
 import path from "node:path";
 import {
   createTestFolder,
@@ -13,6 +14,11 @@ import {
   normalizeProfileName,
   protectProfileFolders,
 } from "./profile.ts";
+
+vi.mock("node:fs", async (importOriginal) => {
+  const fs = await importOriginal<typeof import("node:fs")>();
+  return { ...fs, mkdirSync: vi.fn(fs.mkdirSync) };
+});
 
 let folder: string;
 const environment = process.env;
@@ -103,4 +109,22 @@ it.runIf(process.platform !== "win32")("keeps the profile from other users", asy
   for (const name of ["userData", "logs"] as const) {
     expect((await stat(app.getPath(name))).mode & 0o777).toBe(0o700);
   }
+});
+
+it("starts on a full disk, but not with a folder that can't be used", async () => {
+  Object.assign(process.env, {
+    RETROVANE_DESKTOP_PROFILE: "mine",
+    RETROVANE_DESKTOP_PROFILE_ROOT: folder,
+  });
+  configureDesktopProfilePaths();
+  await writeFile(path.join(folder, "mine"), "no folder");
+  expect(protectProfileFolders).toThrow(`${path.join("mine", "user-data")} can't be used:`);
+
+  const warn = vi.spyOn(console, "warn").mockReturnValue();
+  const fullDisk = Object.assign(new Error("ENOSPC: no space left on device"), { code: "ENOSPC" });
+  vi.mocked(mkdirSync).mockImplementation(() => {
+    throw fullDisk;
+  });
+  protectProfileFolders();
+  expect(warn).toHaveBeenCalledWith(expect.stringContaining("can't be made"), fullDisk);
 });

@@ -1,5 +1,6 @@
-import { chmodSync, mkdirSync } from "node:fs";
+import { accessSync, chmodSync, constants, mkdirSync } from "node:fs";
 import path from "node:path";
+import { explainFailure } from "@retrovane/node-kit/system-reason";
 import { app } from "electron";
 
 const profilePathNames = [
@@ -11,17 +12,32 @@ const profilePathNames = [
 
 const ownerOnly = 0o700;
 
+/** The library can still be played, and room be made. */
+const fullDiskCodes: unknown[] = ["EDQUOT", "ENOSPC"];
+
 /** What a user plays and saves is nobody else's on the same computer. */
 export function protectProfileFolders(): void {
   for (const [shellFolder] of profilePathNames) {
     const folder = app.getPath(shellFolder);
     try {
-      mkdirSync(folder, { mode: ownerOnly, recursive: true });
-      chmodSync(folder, ownerOnly);
+      provideFolder(folder);
     } catch (error) {
-      console.warn(`${folder} can't be kept from other users.`, error);
+      if (!fullDiskCodes.includes((error as NodeJS.ErrnoException).code)) {
+        throw explainFailure(error as Error, `The folder ${folder} can't be used`);
+      }
+      console.warn(`${folder} can't be made.`, error);
     }
   }
+}
+
+function provideFolder(folder: string): void {
+  mkdirSync(folder, { mode: ownerOnly, recursive: true });
+  try {
+    chmodSync(folder, ownerOnly);
+  } catch (error) {
+    console.warn(`${folder} can't be kept from other users.`, error);
+  }
+  accessSync(folder, constants.X_OK);
 }
 
 /** `RETROVANE_DESKTOP_PROFILE` keeps a second installation's data apart from the first. */

@@ -2,6 +2,7 @@ import { type ChildProcess, spawn } from "node:child_process";
 import { once } from "node:events";
 import type { Readable, Writable } from "node:stream";
 import type { Protocol } from "devtools-protocol";
+import { BrowserStartError } from "./browser-start-error.ts";
 import { DevToolsConnection, type DevToolsSession } from "./devtools-connection.ts";
 
 /** The browser writes down what the page has stored, however slow the disk. */
@@ -12,7 +13,7 @@ interface BrowserStart {
   program: string;
   switches: string[];
   startPage: string;
-  environment: Record<string, string>;
+  environment: NodeJS.ProcessEnv;
 }
 
 /** A browser that shows one page, in a window without browser controls. Both end together. */
@@ -22,10 +23,13 @@ export class BrowserProcess {
   readonly exited: Promise<unknown>;
   readonly startPage: string;
   readonly pageId: Promise<string>;
+  readonly #program: string;
   #words = "";
+  #isClosing = false;
 
   constructor({ program, switches, startPage, environment }: BrowserStart) {
     this.startPage = startPage;
+    this.#program = program;
     this.#process = spawn(program, [...switches, "--remote-debugging-pipe", `--app=${startPage}`], {
       env: { ...process.env, ...environment },
       stdio: ["ignore", "pipe", "pipe", "pipe", "pipe"],
@@ -79,6 +83,7 @@ export class BrowserProcess {
 
   /** Leaves neither the process nor the lock of its profile behind. */
   async close(): Promise<void> {
+    this.#isClosing = true;
     const patience = setTimeout(() => this.#process.kill("SIGKILL"), exitPatienceMs);
     this.#connection.browser.tell("Browser.close");
     await this.exited;
@@ -93,8 +98,13 @@ export class BrowserProcess {
         this.#guardWindow(targetId);
         resolve(targetId);
       });
-      this.exited.then(() => reject(new Error(`The browser shows no window. ${this.#words}`)));
+      this.exited.then(() => reject(this.#explainEnd()));
     });
+  }
+
+  #explainEnd(): Error {
+    if (this.#isClosing) return new Error("The browser was closed.");
+    return new BrowserStartError(`${this.#program} opens no window.`, this.#words);
   }
 
   /** Its first words tell why a browser can't start. */

@@ -1,5 +1,6 @@
 import { accessSync, constants } from "node:fs";
 import path from "node:path";
+import { followSnapScript, isSnap } from "./snap.ts";
 
 const commandNames = [
   "chromium",
@@ -25,8 +26,9 @@ const windowsPrograms = [
 /** The program of an installed Chromium, Chrome or Edge; `RETROVANE_BROWSER_PATH` names another. */
 export function findBrowser(environment: NodeJS.ProcessEnv = process.env): string | null {
   const chosen = environment.RETROVANE_BROWSER_PATH;
-  if (chosen) return chosen;
-  return candidates(environment).find(isExecutable) ?? null;
+  if (chosen) return followSnapScript(chosen);
+  const programs = candidates(environment).map(followSnapScript).filter(isExecutable);
+  return programs.find((program) => !isSnap(program)) ?? programs[0] ?? null;
 }
 
 function candidates(environment: NodeJS.ProcessEnv): string[] {

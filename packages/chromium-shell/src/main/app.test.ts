@@ -55,11 +55,25 @@ test("a second start with the same profile ends before it is ready, and the firs
   const steps: string[] = [];
   for await (const step of createInterface(first.stdout)) {
     steps.push(step);
-    if (step === "loaded") expect(await text(start().stdout)).toBe("");
+    if (step === "loaded") expect(await text(start().stdout)).toMatch(/^.+ is open already\.\n$/);
     if (step === "second-instance") first.kill("SIGKILL");
   }
   expect(steps.at(-1)).toBe("second-instance");
   await expect.poll(isProfileLocked).toBe(false);
+});
+
+test.each([
+  ["a browser that can't run", { RETROVANE_BROWSER_PATH: "/bin/false" }, "RETROVANE_BROWSER_PATH"],
+  ["no browser there", { RETROVANE_BROWSER_PATH: "/no/browser" }, "RETROVANE_BROWSER_PATH"],
+  ["no display", { DISPLAY: ":9999", WAYLAND_DISPLAY: "" }, "There is no display."],
+])("with %s it says what to do, and ends with a failure", async (_what, environment, remedy) => {
+  const env = { ...process.env, ...environment };
+  const running = spawn(process.execPath, ["--import", "tsx", program, profile, page], { env });
+  const exited = once(running, "exit");
+  const words = await text(running.stderr);
+  expect(words).toContain(remedy);
+  expect(words).not.toContain("    at ");
+  expect(await exited).toEqual([1, null]);
 });
 
 test("a killed program takes its browser with it", async () => {

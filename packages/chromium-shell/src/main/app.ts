@@ -5,6 +5,7 @@ import { getName, getPath, setName, setPath } from "./app-paths.ts";
 import { BrowserWindow, isWindowLeaving, windowEvents } from "./browser-window.ts";
 import { createCancellableEvent } from "./cancellable-event.ts";
 import { commandLine } from "./command-line.ts";
+import { failToStart } from "./fail-to-start.ts";
 import { lockFolder } from "./instance-lock.ts";
 
 type AppMember =
@@ -32,11 +33,9 @@ class Application extends EventEmitter implements Pick<App, AppMember> {
   #isAlone = Promise.resolve(true);
   /** The entry script runs to its end first. */
   readonly #ready = new Promise<void>((resolve) => setImmediate(resolve)).then(async () => {
-    const isAlone = await this.#isAlone.catch((error: Error) => {
-      console.error(`${getName()} can't start. ${error.message} End it, then start again.`);
-      return process.exit(1);
-    });
-    if (!isAlone) process.exit();
+    if (await this.#isAlone.catch(failToStart)) return;
+    console.info(`${getName()} is open already.`);
+    process.exit();
   });
   #phase: "running" | "quitting" | "exiting" = "running";
 

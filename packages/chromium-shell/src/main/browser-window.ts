@@ -3,9 +3,11 @@ import path from "node:path";
 import { fileURLToPath } from "node:url";
 import type { BrowserWindowConstructorOptions } from "electron";
 import type { BrowserProcess } from "../browser/browser-process.ts";
+import { BrowserStartError } from "../browser/browser-start-error.ts";
 import { pageOrigin } from "../protocol/addresses.ts";
 import { ShellChannel, type WindowChange } from "../protocol/bridge-messages.ts";
 import { createCancellableEvent } from "./cancellable-event.ts";
+import { failToStart } from "./fail-to-start.ts";
 import { openBrowser } from "./open-browser.ts";
 import { pageServer } from "./page-server.ts";
 import { PageFolder, PageRelay } from "./page-source.ts";
@@ -52,6 +54,11 @@ export class BrowserWindow extends EventEmitter {
     );
     // The browser starts when the window has been told how to open.
     this.#browser = Promise.resolve().then(() => this.#openBrowser(options));
+    this.#browser
+      .then(({ pageId }) => pageId)
+      .catch((error) => {
+        if (error instanceof BrowserStartError) failToStart(error);
+      });
     this.webContents = new WebContents(this.#browser, options.webPreferences?.preload, () =>
       this.#mayClose(),
     );

@@ -27,7 +27,8 @@ export async function lockFolder(
   }).unref();
   while (await isTaken(server, address)) {
     if (await isAnswered(address, giveUp)) return false;
-    if (giveUp.aborted) throw new Error("It is already open, but doesn't answer.");
+    if (giveUp.aborted)
+      throw new Error("It is already open, but doesn't answer. End it, then start again.");
     if (process.platform === "darwin") rmSync(address, { force: true });
   }
   return true;

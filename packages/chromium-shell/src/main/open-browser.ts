@@ -1,7 +1,10 @@
 import { existsSync } from "node:fs";
 import path from "node:path";
 import { BrowserProcess } from "../browser/browser-process.ts";
+import { BrowserStartError } from "../browser/browser-start-error.ts";
 import { findBrowser } from "../browser/find-browser.ts";
+import { createLocaleEnvironment } from "../browser/locale-environment.ts";
+import { findBrowserFolder } from "../browser/snap.ts";
 import { pageHost, startPage } from "../protocol/addresses.ts";
 import { getPath } from "./app-paths.ts";
 import { listBrowserSwitches } from "./command-line.ts";
@@ -19,8 +22,9 @@ export interface BrowserWindowLook {
 
 export async function openBrowser(look: BrowserWindowLook): Promise<BrowserProcess> {
   const program = findBrowser();
-  if (!program) throw new Error("No browser found: install Chromium, Chrome or Edge.");
-  const profileFolder = prepareProfile();
+  if (!program) throw new BrowserStartError("No browser is installed.");
+  const profileFolder = findBrowserFolder(program, getPath("sessionData"));
+  prepareProfile(profileFolder);
   const switches = [
     ...listBrowserSwitches(),
     `--user-data-dir=${profileFolder}`,
@@ -36,7 +40,10 @@ export async function openBrowser(look: BrowserWindowLook): Promise<BrowserProce
     program,
     switches,
     startPage,
-    environment: createThemeEnvironment(profileFolder, look.backgroundColor),
+    environment: {
+      ...createLocaleEnvironment(),
+      ...createThemeEnvironment(profileFolder, look.backgroundColor),
+    },
   });
   // Where Electron has it, too.
   browser.readVersion().then(
@@ -52,12 +59,10 @@ function createHostRules(port: number): string {
 }
 
 /** A new profile starts without the browser's offers to fill in and keep what the user types. */
-function prepareProfile(): string {
-  const folder = path.join(getPath("sessionData"), "browser");
+function prepareProfile(folder: string): void {
   removeStaleBrowserLock(folder);
   const preferencesFile = path.join(folder, "Default", "Preferences");
   if (!existsSync(preferencesFile)) tryToWrite(preferencesFile, JSON.stringify(initialPreferences));
-  return folder;
 }
 
 const initialPreferences = {
