@@ -21,6 +21,10 @@ const services = await startLocalServices({
       endpoint === "unknown" ? `${request.method} ${request.pathAndQuery}` : endpoint,
     ),
   port: Number(values.port),
+}).catch((error) => {
+  if (error.code !== "EADDRINUSE") throw error;
+  console.error(`Port ${values.port} is taken. Choose another: npm run services -- --port=4690`);
+  process.exit(1);
 });
 console.log("The online services run. These lines in .env.local point the application at them:\n");
 for (const [name, value] of Object.entries(services.environment)) {

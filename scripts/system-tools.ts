@@ -1,5 +1,5 @@
 import { spawnSync } from "node:child_process";
-import { accessSync, existsSync, readdirSync } from "node:fs";
+import { accessSync, readdirSync } from "node:fs";
 import path from "node:path";
 import { findBrowser } from "@retrovane/chromium-shell/find-browser";
 
@@ -13,7 +13,7 @@ const debianCoreDirectory = `/usr/lib/${debianArchitecture()}-linux-gnu/libretro
 
 export const browser: SystemTool = {
   name: "a browser (Chromium, Chrome or Edge)",
-  debianPackages: ["chromium"],
+  debianPackages: ["chromium", "chromium-sandbox"],
   isInstalled: () => findBrowser() !== null,
 };
 
@@ -46,6 +46,13 @@ export const fileDialogs: SystemTool = {
   isInstalled: () => process.platform !== "linux" || isCommand("zenity") || isCommand("kdialog"),
 };
 
+export const display: SystemTool = {
+  name: "a display (run this on the desktop)",
+  debianPackages: [],
+  isInstalled: () =>
+    process.platform !== "linux" || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY),
+};
+
 export const virtualDisplay: SystemTool = {
   name: "a virtual display for the end-to-end tests",
   debianPackages: ["xvfb", "jwm"],
@@ -59,23 +66,28 @@ export function provideTools(tools: SystemTool[]): SystemTool[] {
 }
 
 export function installTools(tools: SystemTool[]): void {
-  const missing = tools.filter((tool) => !tool.isInstalled());
+  const missing = tools.filter((tool) => tool.debianPackages.length > 0 && !tool.isInstalled());
   if (missing.length === 0 || process.getuid?.() !== 0 || !isCommand("apt-get")) return;
   console.log(`Installing ${missing.map((tool) => tool.name).join(", ")}...`);
-  const packages = missing.flatMap((tool) => tool.debianPackages);
-  for (const args of [["update"], ["install", "-y", "--no-install-recommends", ...packages]]) {
-    spawnSync("apt-get", args, {
-      env: { ...process.env, DEBIAN_FRONTEND: "noninteractive" },
-      stdio: ["ignore", "ignore", "inherit"],
-    });
+  runAptGet("update");
+  for (const { debianPackages } of missing) {
+    runAptGet("install", "-y", "--no-install-recommends", ...debianPackages);
   }
+}
+
+function runAptGet(...args: string[]): void {
+  spawnSync("apt-get", args, {
+    env: { ...process.env, DEBIAN_FRONTEND: "noninteractive" },
+    stdio: ["ignore", "ignore", "inherit"],
+  });
 }
 
 export function reportMissingTools(tools: SystemTool[]): SystemTool[] {
   const missing = tools.filter((tool) => !tool.isInstalled());
-  for (const tool of missing) {
-    console.warn(`Missing: ${tool.name}. Install with: ${installCommand(tool)}`);
-  }
+  if (missing.length === 0) return missing;
+  console.warn(`Missing: ${missing.map((tool) => tool.name).join(", ")}.`);
+  const remedies = listRemedies(missing);
+  if (remedies.length > 0) console.warn(`Install with: ${remedies.join("\n              ")}`);
   return missing;
 }
 
@@ -86,17 +98,39 @@ export function findCoreBundleDirectory(): string | null {
 }
 
 function holdsCore(directory: string): boolean {
-  return (
-    existsSync(directory) && readdirSync(directory).some((name) => name.includes("_libretro."))
-  );
+  try {
+    return readdirSync(directory).some((name) => name.includes("_libretro."));
+  } catch {
+    return false;
+  }
 }
 
-function installCommand(tool: SystemTool): string {
-  if (process.platform === "linux") return `sudo apt-get install ${tool.debianPackages.join(" ")}`;
-  if (tool !== browser) return `see docs/architecture.md, "System tools"`;
-  return process.platform === "darwin"
-    ? "brew install --cask google-chrome"
-    : "winget install Google.Chrome";
+/** On macOS and Windows, GStreamer's own installer leaves the search path as it was. */
+export function addGStreamerToSearchPath(): void {
+  const folders =
+    process.platform === "darwin"
+      ? ["/Library/Frameworks/GStreamer.framework/Versions/1.0/bin"]
+      : Object.entries(process.env)
+          .filter(([name]) => name.startsWith("GSTREAMER_1_0_ROOT_"))
+          .map(([, root = ""]) => path.join(root, "bin"));
+  process.env.PATH = [process.env.PATH, ...folders].join(path.delimiter);
+}
+
+function listRemedies(missing: SystemTool[]): string[] {
+  if (process.platform === "linux") {
+    const packages = missing.flatMap((tool) => tool.debianPackages);
+    return packages.length > 0 ? [`sudo apt-get install ${packages.join(" ")}`] : [];
+  }
+  const browserCommand =
+    process.platform === "darwin"
+      ? "brew install --cask google-chrome"
+      : "winget install Google.Chrome";
+  return [
+    ...(missing.includes(browser) ? [browserCommand] : []),
+    ...(missing.some((tool) => tool !== browser)
+      ? [`see docs/architecture.md, "System tools"`]
+      : []),
+  ];
 }
 
 function isCommand(name: string): boolean {

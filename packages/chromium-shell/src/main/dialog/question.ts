@@ -1,4 +1,5 @@
 import { runProgram } from "../run-program.ts";
+import { readJsonInput } from "./powershell.ts";
 
 interface Question {
   title: string;
@@ -51,8 +52,7 @@ const macScript = `function run([text]) {
 }`;
 
 const windowsScript = `
-$question = [Console]::In.ReadToEnd() | ConvertFrom-Json
-[Console]::OutputEncoding = [Text.Encoding]::UTF8
+${readJsonInput("$question")}
 Add-Type -AssemblyName System.Windows.Forms
 $form = New-Object Windows.Forms.Form
 $form.Text = $question.title

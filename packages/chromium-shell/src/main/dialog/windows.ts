@@ -1,10 +1,10 @@
 import { runProgram } from "../run-program.ts";
 import type { FileRequest } from "./file-request.ts";
+import { readJsonInput } from "./powershell.ts";
 
 /** The request comes over standard input, so that nothing in it is taken for a command. */
 const script = `
-$request = [Console]::In.ReadToEnd() | ConvertFrom-Json
-[Console]::OutputEncoding = [Text.Encoding]::UTF8
+${readJsonInput("$request")}
 Add-Type -AssemblyName System.Windows.Forms
 if ($request.kind -eq 'folder') {
   $dialog = New-Object Windows.Forms.FolderBrowserDialog
