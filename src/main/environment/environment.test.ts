@@ -121,10 +121,9 @@ it("starts on a full disk, but not with a folder that can't be used", async () =
   expect(protectProfileFolders).toThrow(`${path.join("mine", "user-data")} can't be used:`);
 
   const warn = vi.spyOn(console, "warn").mockReturnValue();
-  const fullDisk = Object.assign(new Error("ENOSPC: no space left on device"), { code: "ENOSPC" });
   vi.mocked(mkdirSync).mockImplementation(() => {
-    throw fullDisk;
+    throw Object.assign(new Error("no space left on device"), { code: "ENOSPC" });
   });
   protectProfileFolders();
-  expect(warn).toHaveBeenCalledWith(expect.stringContaining("can't be made"), fullDisk);
+  expect(warn).toHaveBeenCalledWith(expect.stringContaining("can't be made: no space left"));
 });

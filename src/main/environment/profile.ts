@@ -25,7 +25,7 @@ export function protectProfileFolders(): void {
       if (!fullDiskCodes.includes((error as NodeJS.ErrnoException).code)) {
         throw explainFailure(error as Error, `The folder ${folder} can't be used`);
       }
-      console.warn(`${folder} can't be made.`, error);
+      console.warn(`${folder} can't be made: ${(error as Error).message}`);
     }
   }
 }
@@ -35,7 +35,7 @@ function provideFolder(folder: string): void {
   try {
     chmodSync(folder, ownerOnly);
   } catch (error) {
-    console.warn(`${folder} can't be kept from other users.`, error);
+    console.warn(`${folder} can't be kept from other users: ${(error as Error).message}`);
   }
   accessSync(folder, constants.X_OK);
 }
