@@ -1,6 +1,7 @@
 import { spawnSync } from "node:child_process";
 import path from "node:path";
 import {
+  addGStreamerToSearchPath,
   browser,
   emulatorCores,
   mediaRuntime,
@@ -10,6 +11,7 @@ import {
 
 const root = path.dirname(import.meta.dirname);
 
+addGStreamerToSearchPath();
 if (provideTools([browser, virtualDisplay, emulatorCores, mediaRuntime]).length > 0) {
   process.exit(1);
 }
