@@ -86,12 +86,12 @@ export class DesktopNetplayCoordinator {
 
   async requestSessionPause({ reason }: { reason: string }): Promise<DesktopNetplayStateSnapshot> {
     if (!this.room) throw new Error("Netplay socket is not connected.");
-    await this.room.pauseRequests.requestPause(reason);
+    this.room.pauseRequests.requestPause(reason);
     return this.getSnapshot();
   }
 
   async requestSessionResume({ reason }: { reason: string }): Promise<DesktopNetplayStateSnapshot> {
-    await this.room?.pauseRequests.requestResume(reason);
+    this.room?.pauseRequests.requestResume(reason);
     return this.getSnapshot();
   }
 

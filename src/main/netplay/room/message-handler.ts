@@ -158,8 +158,9 @@ export class DesktopNetplaySocketMessageHandler {
   }
 
   private async prepareResync({ step }: Connection, stopGame: () => Promise<void>): Promise<void> {
-    const { context, stateMachine, telemetry } = this.room;
+    const { context, pauseRequests, stateMachine, telemetry } = this.room;
     stateMachine.resync.markPausing();
+    pauseRequests.clearPendingResume();
     context.runtimeStarted = false;
     context.snapshotSent = false;
     telemetry.reset();

@@ -198,7 +198,7 @@ export class DesktopNetplayRoom implements NetplayConnectionOwner {
   ): Promise<void> {
     try {
       await this.messages.handle(message, connection);
-      await this.pauseRequests.flushPendingSessionResume();
+      this.pauseRequests.flushPendingSessionResume();
     } catch (error) {
       if (connection.signal.aborted) {
         console.warn(`[retrovane-netplay] Gave up on "${message.type}".`, error);

@@ -1,16 +1,19 @@
 import { randomUUID } from "node:crypto";
 import type { DesktopNetplayRoom } from "./netplay-room.ts";
 
-/** Asks the relay to pause and resume the game for everyone, at one frame. */
+/**
+ * Asks the relay to pause and resume the game for everyone, at one frame. A request that is lost with
+ * the line isn't a failure: the page asks again once the room plays.
+ */
 export class DesktopNetplayPauseRequestController {
   /** Of a resume that was wanted before there was a pause to end. */
   private pendingResumeReason: string | null = null;
 
   constructor(private readonly room: DesktopNetplayRoom) {}
 
-  async requestPause(reason: string): Promise<void> {
+  requestPause(reason: string): void {
     this.pendingResumeReason = null;
-    await this.room.send({
+    this.room.post({
       localFrame: this.room.telemetry.getLatestLocalInputFrame(),
       reason,
       requestId: randomUUID(),
@@ -18,22 +21,27 @@ export class DesktopNetplayPauseRequestController {
     });
   }
 
-  async requestResume(reason: string): Promise<void> {
+  requestResume(reason: string): void {
     this.pendingResumeReason = reason;
-    await this.flushPendingSessionResume();
+    this.flushPendingSessionResume();
   }
 
   /** After each message of the room, which may have brought the pause. */
-  async flushPendingSessionResume(): Promise<void> {
+  flushPendingSessionResume(): void {
     const reason = this.pendingResumeReason;
     const pause = this.room.state.getSnapshot().room?.pause;
     if (reason === null || !pause) return;
     this.pendingResumeReason = null;
-    await this.room.send({
+    this.room.post({
       reason,
       requestId: randomUUID(),
       sequence: pause.sequence,
       type: "requestSessionResume",
     });
+  }
+
+  /** A new session knows nothing of the pause that was to end. */
+  clearPendingResume(): void {
+    this.pendingResumeReason = null;
   }
 }

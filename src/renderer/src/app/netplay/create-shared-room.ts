@@ -37,7 +37,10 @@ export function createSharedRoom(parts: SharedRoomParts): SharedRoom {
   }
   return {
     leaveRoom: netplay.leaveRoom,
-    requestSessionPauseForMenu: netplay.requestSessionPauseForMenu,
+    requestSessionPauseForMenu() {
+      pauseMirror.notePause();
+      return netplay.requestSessionPauseForMenu();
+    },
     requestSessionResumeForMenu() {
       pauseMirror.noteResume(findPauseSequence(netplay.store.getState().snapshot));
       return netplay.requestSessionResumeForMenu();

@@ -1,4 +1,5 @@
 import {
+  type DesktopNetplayPhase,
   type DesktopNetplayStateSnapshot,
   defaultDesktopNetplayStateSnapshot,
   type NetplayRoom,
@@ -73,10 +74,22 @@ test("shows how much of the shared state has arrived", () => {
   expect(resolvePersistentSyncToast(playing)).toBeUndefined();
 });
 
-test("the menu opens and closes with the other's pause, but not against the player", () => {
+function createMirror() {
   const mirror = new PauseMirror();
-  const follow = (pauseSequence: number | undefined, open: boolean, ownsPause = false) =>
-    mirror.follow({ isGameplayActive: true, menu: { open, ownsPause }, pauseSequence });
+  const menu = { open: false, ownsPause: false };
+  const room = { isGameplayActive: true, menu, phase: "playing", sessionEpoch: 1 } as const;
+  return {
+    follow: (
+      pauseSequence: number | undefined,
+      open: boolean,
+      changes: { phase?: DesktopNetplayPhase; sessionEpoch?: number } = {},
+    ) => mirror.follow({ ...room, menu: { ...menu, open }, pauseSequence, ...changes }),
+    mirror,
+  };
+}
+
+test("the menu opens and closes with the other's pause, but not against the player", () => {
+  const { follow, mirror } = createMirror();
   expect([follow(1, false), follow(1, true), follow(undefined, true)]).toEqual([
     "open",
     undefined,
@@ -96,4 +109,30 @@ test("the menu opens and closes with the other's pause, but not against the play
     undefined,
     "open",
   ]);
+  follow(undefined, false);
+  mirror.noteResume(undefined); // the request was lost with the line
+  follow(undefined, false, { phase: "recovering" });
+  expect(follow(1, false, { sessionEpoch: 2 })).toBe("open");
+});
+
+test("who has paused keeps the menu, and the room is asked again after each interruption", () => {
+  const { follow, mirror } = createMirror();
+  follow(undefined, true);
+  mirror.notePause();
+  expect(follow(undefined, true, { phase: "stalled" })).toBeUndefined();
+  expect(follow(undefined, true)).toBeUndefined();
+  follow(1, true, { phase: "paused" });
+  expect(follow(undefined, true, { phase: "syncingState", sessionEpoch: 2 })).toBeUndefined();
+  expect(follow(undefined, true, { sessionEpoch: 2 })).toBe("askForPause");
+  mirror.notePause();
+  expect(follow(undefined, true, { sessionEpoch: 2 })).toBeUndefined();
+  follow(undefined, true, { phase: "recovering", sessionEpoch: 2 });
+  follow(undefined, false, { phase: "recovering", sessionEpoch: 2 }); // closed by the player
+  expect(follow(undefined, false, { sessionEpoch: 3 })).toBeUndefined();
+});
+
+test("a menu that was opened before the game closes when it starts", () => {
+  const { follow } = createMirror();
+  follow(undefined, true, { phase: "waitingForGuest" });
+  expect(follow(undefined, true)).toBe("close");
 });

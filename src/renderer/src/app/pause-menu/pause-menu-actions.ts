@@ -133,7 +133,7 @@ export class PauseMenuActions {
     const isCoordinated = canCoordinatePause(roomState);
     if (isCoordinated ? pauseMenu.store.getState().open : this.isMenuVisible()) {
       this.#goOn(session);
-    } else if (!isCoordinated && shouldSuppressRunStatePauseMenu(session, roomState)) {
+    } else if (!isCoordinated && isGameplayActive(session, roomState)) {
       const mayLastForever = roomState.phase === "waitingForGuest";
       if (mayLastForever) pauseMenu.openMenu({ menuOwner, ownsPause: false });
       else showToast(syncingToast);
@@ -198,20 +198,18 @@ export class PauseMenuActions {
     video: () => this.#dependencies.pauseMenu.openPanel("video"),
   };
 
-  /** Closes the menu. The game goes on where it stood still for it, or where that was asked for. */
+  /**
+   * Closes the menu. The game goes on where it stood still for it, or where that was asked for; that
+   * of a room only with the room.
+   */
   #goOn(session: RunnerActiveSession, isAskedFor = false): void {
     const { pauseMenu, room } = this.#dependencies;
     const roomState = room.store.getState();
     const resumes =
-      isAskedFor ||
-      shouldResumeSessionAfterMenuClose(
-        pauseMenu.store.getState(),
-        session.runState,
-        shouldSuppressRunStatePauseMenu(session, roomState),
-      );
+      isAskedFor || shouldResumeSessionAfterMenuClose(pauseMenu.store.getState(), session.runState);
     this.#closeMenu();
     if (canCoordinatePause(roomState)) room.requestSessionResumeForMenu();
-    else if (resumes) {
+    else if (resumes && !isGameplayActive(session, roomState)) {
       pauseMenu.setResuming(true);
       this.#changeRunState("The game didn't go on", () =>
         this.#dependencies.session.resumeSession(session.sessionId),

@@ -269,23 +269,39 @@ test("in a room everybody's game pauses and goes on, by the room alone", async (
   expect(backEnd.resume).not.toHaveBeenCalled();
 });
 
-test("a host whom nobody joins gets to the menu, which pauses only a game that runs", async () => {
-  runState = "paused";
+test.each(["waitingForGuest", "checkingCompatibility", "syncingState", "recovering"])(
+  "in a room that is %s the menu closes, and nobody's game goes on alone",
+  async (phase) => {
+    const { room } = page.application;
+    const pause = vi.spyOn(room, "requestSessionPauseForMenu");
+    const resume = vi.spyOn(room, "requestSessionResumeForMenu");
+    await page.tell("desktopNetplayStateChanged", playingRoom);
+    await press("toggleMenu");
+    runState = "paused";
+    await page.tell("desktopNetplayStateChanged", { ...playingRoom, phase });
+    await showRunState();
+    expect(findMenu()).not.toBeNull();
+    await press("confirm");
+    expect(findMenu()).toBeNull();
+    expect([resume, backEnd.resume].map(({ mock }) => mock.calls.length)).toEqual([0, 0]);
+    await page.tell("desktopNetplayStateChanged", playingRoom);
+    expect(pause).toHaveBeenCalledOnce();
+  },
+);
+
+test("a host whom nobody joins gets to the menu, which changes nothing in the game", async () => {
   await page.tell("desktopNetplayStateChanged", { ...playingRoom, phase: "waitingForGuest" });
-  await showRunState();
-  expect(findMenu()).toBeNull();
-  await press("toggleMenu");
-  expect(findMenu()).not.toBeNull();
-  await press("toggleMenu");
-  expect(findMenu()).toBeNull();
+  for (const state of ["paused", "running"] as const) {
+    runState = state;
+    await showRunState();
+    expect(findMenu()).toBeNull();
+    await press("toggleMenu");
+    expect(findMenu()).not.toBeNull();
+    await press("toggleMenu");
+    expect(findMenu()).toBeNull();
+  }
   expect(backEnd.resume).not.toHaveBeenCalled();
   expect(backEnd.pause).not.toHaveBeenCalled();
-
-  runState = "running";
-  await showRunState();
-  await press("toggleMenu");
-  expect(findMenu()).not.toBeNull();
-  expect(backEnd.pause).toHaveBeenCalledOnce();
 });
 
 test("in a room neither pad nor mouse loads a state, and forbidden panels close", async () => {

@@ -100,9 +100,8 @@ export function isPauseMenuVisible(
 export function shouldResumeSessionAfterMenuClose(
   { ownsPause }: Pick<PauseMenuState, "ownsPause">,
   runState: RunnerActiveSession["runState"],
-  suppressRunStatePauseMenu = false,
 ): boolean {
-  return ownsPause || (runState === "paused" && !suppressRunStatePauseMenu);
+  return ownsPause || runState === "paused";
 }
 
 /** From a place beyond the end it goes on as if the list reached there. */

@@ -27,7 +27,10 @@ export function followRoom(application: Application): () => void {
       isGameplayActive: isGameplayActive(getActiveSession(), snapshot),
       menu: { open, ownsPause },
       pauseSequence: findPauseSequence(snapshot),
+      phase: snapshot.phase,
+      sessionEpoch: snapshot.room?.sessionEpoch,
     });
+    if (action === "askForPause") room.requestSessionPauseForMenu();
     if (action === "open") pauseMenu.openMenu({ ownsPause: false });
     if (action === "close") pauseMenu.closeMenu();
     explainStandstill();
@@ -80,9 +83,6 @@ export function followRoom(application: Application): () => void {
       // Who asked for the room tells why there is none.
       if (toast && !(isOpening && snapshot.phase === "error")) toasts.showToast(toast);
       showWhile(syncToastKey, resolvePersistentSyncToast(snapshot));
-      if (snapshot.phase === "playing" && before.snapshot.phase !== "playing") {
-        pauseMenu.closeMenu();
-      }
       followStall(snapshot.phase === "stalled");
       followPause();
     }),
