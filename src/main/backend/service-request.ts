@@ -117,7 +117,7 @@ export async function sendSignedRequest(
   }
 }
 
-class TooLongAnswer extends Error {}
+export class TooLongAnswer extends Error {}
 
 export async function readAnswerBytes(
   answer: Iterable<Uint8Array> | AsyncIterable<Uint8Array>,

@@ -2,9 +2,16 @@ import { once } from "node:events";
 import http from "node:http";
 import https from "node:https";
 import type { FileRelayFetch } from "@retrovane/file-relay-sdk";
-import { explainServiceFailure, readAnswerBytes } from "../../backend/service-request.ts";
+import {
+  explainServiceFailure,
+  readAnswerBytes,
+  TooLongAnswer,
+} from "../../backend/service-request.ts";
 
 const longestSilenceMs = 30_000;
+
+/** No answer came, or it broke off: the next question may get one. */
+export class NoAnswerError extends Error {}
 
 /**
  * A piece may take as long as the line needs, as long as bytes move. `fetch` doesn't tell whether any
@@ -41,7 +48,8 @@ export function createFileRelayFetch(byteLimit: number, signal?: AbortSignal): F
       };
     } catch (error) {
       const cause = failure ?? error;
-      throw new Error(explainServiceFailure(cause), { cause });
+      const FailureType = cause instanceof TooLongAnswer ? Error : NoAnswerError;
+      throw new FailureType(explainServiceFailure(cause), { cause });
     }
   };
 }

@@ -18,11 +18,17 @@ const worker = new DesktopNetplayFileRelayTransferWorker(new DesktopNetplayFileH
 async function startFileRelay() {
   const pieces = new Map<string, Buffer>();
   const failures: (number | "breaks off")[] = [];
-  const state: { status: Record<string, unknown> } = { status: { status: "ready" } };
+  const state: { isAway?: boolean; status: Record<string, unknown> } = {
+    status: { status: "ready" },
+  };
   const server = createServer(async (request, response) => {
     const url = String(request.url);
     const body = await buffer(request);
-    if (url.endsWith("/status")) return response.end(JSON.stringify({ ...grant, ...state.status }));
+    if (url.endsWith("/status")) {
+      if (!state.isAway) return response.end(JSON.stringify({ ...grant, ...state.status }));
+      state.isAway = false;
+      return request.socket.resetAndDestroy();
+    }
     const failure = failures.shift() ?? 200;
     if (failure === "breaks off") {
       response.writeHead(200, { "content-length": 4 }).write("0");
@@ -112,9 +118,10 @@ it("leaves nothing behind of a file that isn't what was promised", async () => {
   expect(await readdir(path.join(folder, "got"))).toEqual([]);
 });
 
-it("asks again for a piece whose answer broke off", async () => {
-  const { download, failures, upload } = await startFileRelay();
+it("asks again for a piece whose answer broke off, and whether there are any", async () => {
+  const { download, failures, state, upload } = await startFileRelay();
   await upload();
+  state.isAway = true;
   failures.push(200, "breaks off");
   expect(await readFile(await download(), "utf8")).toBe(content);
 });

@@ -6,11 +6,12 @@ import {
   type FileRelayChunkPlan,
   FileRelayHttpClient,
   type FileRelayTransferGrant,
+  type FileRelayTransferStatus,
   resolveFileRelayChunkRange,
 } from "@retrovane/file-relay-sdk";
 import type { NetplayTransferProgress } from "@retrovane/shared/netplay";
 import type { DesktopNetplayFileHasher } from "../file-hasher.ts";
-import { createFileRelayFetch } from "./file-relay-fetch.ts";
+import { createFileRelayFetch, NoAnswerError } from "./file-relay-fetch.ts";
 
 /** A piece is held in memory as a whole. */
 const largestChunkBytes = 64 * 1024 * 1024;
@@ -145,17 +146,30 @@ async function waitUntilReady(
 ): Promise<void> {
   const startMs = performance.now();
   while (performance.now() - startMs <= readyTimeLimitMs) {
-    const status = await client.getTransferStatus(grant.transferId, grant.token);
-    if (describedMembers.some((name) => status[name] !== grant[name])) {
-      throw new Error("File relay status did not match its grant.");
-    }
-    if (["ready", "downloading", "complete"].includes(status.status)) return;
-    if (["cancelled", "expired", "failed"].includes(status.status)) {
-      throw new Error(status.failureReason ?? "File relay transfer failed.");
-    }
+    if (await isReady(client, grant)) return;
     await delay(readyPollIntervalMs, undefined, { ref: false, signal });
   }
   throw new Error("File relay payload was not ready before the timeout.");
+}
+
+async function isReady(
+  client: FileRelayHttpClient,
+  grant: FileRelayTransferGrant,
+): Promise<boolean> {
+  let status: FileRelayTransferStatus;
+  try {
+    status = await client.getTransferStatus(grant.transferId, grant.token);
+  } catch (error) {
+    if (error instanceof NoAnswerError) return false;
+    throw error;
+  }
+  if (describedMembers.some((name) => status[name] !== grant[name])) {
+    throw new Error("File relay status did not match its grant.");
+  }
+  if (["cancelled", "expired", "failed"].includes(status.status)) {
+    throw new Error(status.failureReason ?? "File relay transfer failed.");
+  }
+  return ["ready", "downloading", "complete"].includes(status.status);
 }
 
 const describedMembers = [
