@@ -321,6 +321,13 @@ describe("a lost connection", () => {
     expect(runner.sessionId).toBeNull();
   });
 
+  it("isn't suspected when somebody sets the clock", async () => {
+    await startPlaying(scene, "host");
+    vi.setSystemTime(Date.now() + 3_600_000);
+    await vi.advanceTimersByTimeAsync(1_000);
+    expect(getPhase()).toBe("playing");
+  });
+
   it("is noticed by the relay's silence", async () => {
     await startPlaying(scene, "host");
     await vi.advanceTimersByTimeAsync(15_000);

@@ -37,10 +37,10 @@ export class DesktopNetplayHeartbeatService {
     this.heartbeatSentAtMsQueue = [];
     this.runtimeTelemetryTracker.reset();
     this.lastHealth = "fresh";
-    this.heartbeatTracker.markAck(freshHeartbeatAck, Date.now());
+    this.heartbeatTracker.markAck(freshHeartbeatAck, performance.now());
     this.interval = setInterval(() => {
       onTick();
-      const health = this.heartbeatTracker.health(Date.now());
+      const health = this.heartbeatTracker.health(performance.now());
       if (health === this.lastHealth) return;
       this.lastHealth = health;
       onHealthChanged(health);
@@ -49,14 +49,14 @@ export class DesktopNetplayHeartbeatService {
   }
 
   markHeartbeatSent(): void {
-    this.heartbeatSentAtMsQueue.push(Date.now());
+    this.heartbeatSentAtMsQueue.push(performance.now());
     if (this.heartbeatSentAtMsQueue.length > maxUnansweredHeartbeats) {
       this.heartbeatSentAtMsQueue.shift();
     }
   }
 
   markAck(message: NetplayHeartbeatAckMessage): void {
-    const now = Date.now();
+    const now = performance.now();
     const sentAtMs = this.heartbeatSentAtMsQueue.shift();
     if (sentAtMs !== undefined) {
       this.runtimeTelemetryTracker.recordRoundTrip(Math.max(0, Math.round(now - sentAtMs)));

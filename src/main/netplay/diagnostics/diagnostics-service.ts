@@ -45,7 +45,9 @@ export class DesktopNetplayDiagnosticsService {
     interval.unref();
     this.endings = [
       () => clearInterval(interval),
-      this.runner.subscribeToFrames((frame) => this.frameRate.recordFrame(frame, Date.now())),
+      this.runner.subscribeToFrames((frame) =>
+        this.frameRate.recordFrame(frame, performance.now()),
+      ),
       this.runner.subscribeToRunnerStderr((text) => this.handleRunnerStderr(text)),
     ];
   }
@@ -71,7 +73,7 @@ export class DesktopNetplayDiagnosticsService {
   }
 
   private createSnapshot() {
-    const now = Date.now();
+    const now = performance.now();
     const { errorMessage, inviteCode, localPlayerIndex, phase, role, room } =
       this.coordinator.getSnapshot();
     const { activeSession, phase: statusPhase } = this.runner.getStatusSnapshot();
@@ -106,7 +108,7 @@ export class DesktopNetplayDiagnosticsService {
         statusPhase,
         title: activeSession?.title ?? null,
       },
-      timestamp: new Date(now).toISOString(),
+      timestamp: new Date().toISOString(),
       video: this.frameRate.takeSnapshot(now),
     };
   }
@@ -121,7 +123,7 @@ export class DesktopNetplayDiagnosticsService {
         continue;
       }
       const metrics = parseDesktopNetplayAudioMetricsLine(line, this.totalDroppedAudioFrames);
-      if (metrics) this.audio = { atMs: Date.now(), metrics };
+      if (metrics) this.audio = { atMs: performance.now(), metrics };
     }
   }
 

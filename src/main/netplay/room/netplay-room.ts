@@ -117,7 +117,7 @@ export class DesktopNetplayRoom implements NetplayConnectionOwner {
 
   getDiagnosticsSnapshot() {
     return {
-      client: this.stateMachine.diagnostics(Date.now()),
+      client: this.stateMachine.diagnostics(performance.now()),
       latestEventSeq: this.stateMachine.state.latestEventSeq,
       latestLocalInputFrame: this.telemetry.getLatestLocalInputFrame(),
       reconnectTicketAvailable: this.stateMachine.reconnectTokens.current() !== null,
