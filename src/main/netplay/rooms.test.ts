@@ -321,6 +321,38 @@ describe("a lost connection", () => {
     expect(runner.sessionId).toBeNull();
   });
 
+  it("counts on while the relay sends what can't be read, and ends the room after six", async () => {
+    const { coordinator, relay, runner } = scene;
+    await startPlaying(scene, "guest");
+    const sendNonsense = async () => {
+      relay.controlSocket.deliver('{"type":"news"}');
+      await settle();
+    };
+    const expectTryAfter = async (delayMs: number) => {
+      const { length } = relay.sockets;
+      await sendNonsense();
+      if (delayMs > 0) {
+        await vi.advanceTimersByTimeAsync(delayMs - 1);
+        expect(relay.sockets).toHaveLength(length);
+        await vi.advanceTimersByTimeAsync(1);
+      }
+      expect(relay.sockets).toHaveLength(length + 1);
+      relay.join(1);
+      await settle();
+    };
+    await expectTryAfter(0);
+    await expectTryAfter(1_000);
+    for (let second = 0; second < 60; second++) {
+      await vi.advanceTimersByTimeAsync(1_000);
+      relay.send({ type: "heartbeatAck" });
+    }
+    for (const delayMs of [0, 1_000, 2_000, 5_000, 5_000, 10_000]) await expectTryAfter(delayMs);
+    await sendNonsense();
+    await waitUntil(() => expect(getPhase()).toBe("error"));
+    expect(coordinator.getSnapshot().errorMessage).toContain("can't be read");
+    expect(runner.sessionId).toBeNull();
+  });
+
   it("isn't suspected when somebody sets the clock", async () => {
     await startPlaying(scene, "host");
     vi.setSystemTime(Date.now() + 3_600_000);

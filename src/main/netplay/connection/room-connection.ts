@@ -48,7 +48,13 @@ export interface NetplayConnectionOwner {
 }
 
 /** A socket that closed has a reason, what went wrong has an error. */
-export type NetplayConnectionLoss = { closeReason: string } | { error: Error };
+export type NetplayConnectionLoss =
+  | { closeReason: string }
+  | {
+      error: Error;
+      /** The line is well, but what came through it can't be used. */
+      isUnreadable?: boolean;
+    };
 
 /**
  * One try to be in a room: the control socket with its JSON messages, and the input socket with the
@@ -217,7 +223,7 @@ export class DesktopNetplayWebSocketConnection {
         try {
           receive(bytes, isBinary);
         } catch (error) {
-          this.lose({ error: error as Error });
+          this.lose({ error: error as Error, isUnreadable: true });
         }
       },
     });

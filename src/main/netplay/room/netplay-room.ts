@@ -16,7 +16,7 @@ import {
 import type { RunnerProcessManager } from "../../runner/runner-process-manager.ts";
 import type { DesktopRequestSigner } from "../../security/request-signer.ts";
 import { DesktopNetplayHeartbeatService } from "../connection/heartbeat.ts";
-import { reconnect } from "../connection/reconnect.ts";
+import { Reconnector } from "../connection/reconnect.ts";
 import {
   DesktopNetplayWebSocketConnection,
   type NetplayConnectionLoss,
@@ -77,6 +77,7 @@ export class DesktopNetplayRoom implements NetplayConnectionOwner {
   private ending: Promise<void> | null = null;
   private unsavedGameMessage: string | null = null;
   private launch = Promise.resolve();
+  private readonly reconnector = new Reconnector();
   private readonly heartbeat: DesktopNetplayHeartbeatService;
   private readonly messages: DesktopNetplaySocketMessageHandler;
   private readonly snapshots: DesktopNetplaySnapshotSyncController;
@@ -233,8 +234,9 @@ export class DesktopNetplayRoom implements NetplayConnectionOwner {
     try {
       signal.throwIfAborted();
       this.showRecovery(reason);
-      await reconnect({
+      await this.reconnector.reconnect({
         connect: () => this.connect(),
+        loss,
         onAttemptFailed: () => {
           this.connection?.close("reconnecting");
           this.showRecovery();
