@@ -53,5 +53,12 @@ export class LobbyUi {
         : [...muted, playerIndex],
     }));
 
+  /** Whoever comes next to these places is somebody else. */
+  forgetPeers = (playerIndexes: readonly number[]): void => {
+    const { mutedPlayerIndexes: muted } = this.store.getState();
+    const mutedPlayerIndexes = muted.filter((index) => !playerIndexes.includes(index));
+    if (mutedPlayerIndexes.length < muted.length) this.store.setState({ mutedPlayerIndexes });
+  };
+
   resetTransientState = (): void => this.store.setState(initialState);
 }

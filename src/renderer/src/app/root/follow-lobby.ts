@@ -1,4 +1,8 @@
-import type { LobbyActivityKind, NetplayTransferProgress } from "@retrovane/shared/netplay";
+import type {
+  LobbyActivityKind,
+  NetplayLobby,
+  NetplayTransferProgress,
+} from "@retrovane/shared/netplay";
 import { keepIfEqual } from "../../keep-if-equal.ts";
 import { createLobbyVoiceParticipantIdentity } from "../lobby/lobby-players.ts";
 import { lobbyTransferToastKey, resolveLobbyTransferToast } from "../lobby/lobby-toasts.ts";
@@ -69,6 +73,7 @@ export function followLobby(application: Application): () => void {
       announceTransfer();
       if (snapshot === before.snapshot) return;
       if (isOutside) lobbyUi.resetTransientState();
+      else lobbyUi.forgetPeers(listFreePlaces(snapshot.lobby));
       if (snapshot.selectedLocalLibraryGameId !== before.snapshot.selectedLocalLibraryGameId) {
         showSelectedTitle();
       }
@@ -91,7 +96,12 @@ export function followLobby(application: Application): () => void {
       if (runnerStatusSnapshot !== before.runnerStatusSnapshot) reportActivity();
     }),
     audioVideo.settings.store.subscribe(({ isLoaded, settings }, before) => {
-      if (isLoaded && !before.isLoaded) lobby.offerVoice(settings.voice.enabledByDefault);
+      const { enabledByDefault } = settings.voice;
+      if (!isLoaded) return;
+      if (!before.isLoaded) lobby.offerVoice(enabledByDefault);
+      else if (!enabledByDefault && before.settings.voice.enabledByDefault) {
+        lobby.setVoiceEnabledForNextLobby(false);
+      }
     }),
   ];
   lobby.start();
@@ -100,4 +110,9 @@ export function followLobby(application: Application): () => void {
     clearInterval(timer);
     for (const end of subscriptions) end();
   };
+}
+
+function listFreePlaces(lobby: NetplayLobby | null): number[] {
+  const free = (lobby?.players ?? []).filter(({ occupied }) => !occupied);
+  return free.map(({ playerIndex }) => playerIndex);
 }
