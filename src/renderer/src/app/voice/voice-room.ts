@@ -33,12 +33,14 @@ interface Microphone {
 
 /** One stay in one room. What belongs to another one than the current comes too late. */
 interface Stay {
-  /** The settings with which the microphone was last opened, or should have been. */
+  /** With which the microphone was last opened, or should have been. */
   captureSignature?: string;
   isOpeningMicrophone: boolean;
   isSwitching: boolean;
   microphone?: Microphone;
   room?: Room;
+  /** The latest: what is being opened may be older. */
+  settings: VoiceSettings;
   signature: string;
 }
 
@@ -62,7 +64,7 @@ export class LiveKitVoiceRoomAdapter {
     const signature = createVoiceGrantSignature(grant);
     if (this.#stay?.signature === signature) return;
     this.disconnect();
-    const stay: Stay = { isOpeningMicrophone: false, isSwitching: false, signature };
+    const stay: Stay = { isOpeningMicrophone: false, isSwitching: false, settings, signature };
     this.#stay = stay;
     const { loadClient, onStatusChange } = this.#dependencies;
     onStatusChange("connecting");
@@ -76,7 +78,7 @@ export class LiveKitVoiceRoomAdapter {
       if (stay !== this.#stay) return;
       room.startAudio().catch(() => {});
       onStatusChange("connected");
-      await this.applyDeviceSettings(settings);
+      await this.applyDeviceSettings(stay.settings);
     } catch (error) {
       if (stay !== this.#stay) return;
       this.disconnect();
@@ -87,22 +89,14 @@ export class LiveKitVoiceRoomAdapter {
   /** Opens the microphone that the settings name, unless it is open or failed before. */
   async applyDeviceSettings(settings: VoiceSettings): Promise<void> {
     const stay = this.#stay;
-    const captureSignature = createCaptureSignature(settings);
-    if (stay?.room?.state !== "connected" || stay.isOpeningMicrophone) return;
-    if (stay.captureSignature === captureSignature) return;
-    stay.captureSignature = captureSignature;
+    if (!stay) return;
+    stay.settings = settings;
+    if (stay.room?.state !== "connected" || stay.isOpeningMicrophone) return;
+    if (!isAnotherChosen(stay)) return;
     stay.isOpeningMicrophone = true;
-    try {
-      if (stay.microphone) await this.#changeMicrophone(stay, stay.microphone, settings);
-      else await this.#openMicrophone(stay, stay.room, settings);
-    } catch (error) {
-      if (stay !== this.#stay) return;
-      this.#releaseMicrophone(stay);
-      this.#dependencies.onMicrophoneFailed(error);
-    } finally {
-      stay.isOpeningMicrophone = false;
-    }
-    this.applyAudioIntent(this.#intent, settings.outputDeviceId);
+    while (stay === this.#stay && isAnotherChosen(stay)) await this.#openChosen(stay, stay.room);
+    stay.isOpeningMicrophone = false;
+    if (stay === this.#stay) this.applyAudioIntent(this.#intent, stay.settings.outputDeviceId);
   }
 
   applyAudioIntent(intent: VoiceAudioIntent, outputDeviceId: string): void {
@@ -146,6 +140,19 @@ export class LiveKitVoiceRoomAdapter {
       .on("trackUnsubscribed", (track) => {
         if (track.kind === "audio") this.#remoteVoices.remove(track as RemoteAudioTrack);
       });
+  }
+
+  async #openChosen(stay: Stay, room: Room): Promise<void> {
+    const { microphone, settings } = stay;
+    stay.captureSignature = createCaptureSignature(settings);
+    try {
+      if (microphone) await this.#changeMicrophone(stay, microphone, settings);
+      else await this.#openMicrophone(stay, room, settings);
+    } catch (error) {
+      if (stay !== this.#stay) return;
+      this.#releaseMicrophone(stay);
+      if (!isAnotherChosen(stay)) this.#dependencies.onMicrophoneFailed(error);
+    }
   }
 
   async #openMicrophone(stay: Stay, room: Room, settings: VoiceSettings): Promise<void> {
@@ -206,6 +213,10 @@ export class LiveKitVoiceRoomAdapter {
       stay.isSwitching = false;
     }
   }
+}
+
+function isAnotherChosen({ captureSignature, settings }: Stay): boolean {
+  return createCaptureSignature(settings) !== captureSignature;
 }
 
 function createCaptureOptions(settings: VoiceSettings): AudioCaptureOptions {

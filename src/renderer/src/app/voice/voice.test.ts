@@ -12,6 +12,7 @@ let client: ScriptedVoiceClient;
 let voice: Voice;
 let lobby: DesktopNetplayLobbyStateSnapshot;
 let settings = defaultDesktopAudioVideoSettingsSnapshot.voice;
+let tokenLifetimeMs = 600_000;
 let tokens = 0;
 const showToast = vi.fn();
 
@@ -19,6 +20,7 @@ beforeEach(() => {
   vi.useFakeTimers();
   showToast.mockClear();
   settings = defaultDesktopAudioVideoSettingsSnapshot.voice;
+  tokenLifetimeMs = 600_000;
   tokens = 0;
   client = new ScriptedVoiceClient();
   voice = new Voice({
@@ -46,7 +48,7 @@ function createLobby({ id = "1", tokens = 0 } = {}): DesktopNetplayLobbyStateSna
     voice: {
       privateGrant: {
         ...place,
-        expiresAt: new Date(Date.now() + 600_000).toISOString(),
+        expiresAt: new Date(Date.now() + tokenLifetimeMs).toISOString(),
         mode: "voiceActivation",
         provider: "livekit",
         serverUrl: "ws://voice",
@@ -78,6 +80,40 @@ test("the microphone opens with the voice, and closes a second after it", async 
   expect(client.microphone?.isMuted).toBe(false);
   await vi.advanceTimersByTimeAsync(200);
   expect(client.microphone?.isMuted).toBe(true);
+});
+
+test("a clock that is set back keeps no microphone open", async () => {
+  await enter();
+  client.level = 1;
+  await vi.advanceTimersByTimeAsync(100);
+  client.level = 0;
+  vi.setSystemTime(Date.now() - 3_600_000);
+  await vi.advanceTimersByTimeAsync(1_200);
+  expect(client.microphone?.isMuted).toBe(true);
+  expect(voice.store.getState().speaking).toBe(false);
+});
+
+test("a clock that is hours ahead asks for a new token once a minute at most", async () => {
+  tokenLifetimeMs = -6_600_000;
+  await enter();
+  await vi.advanceTimersByTimeAsync(299_000);
+  expect(tokens).toBe(5);
+});
+
+test("the microphone that was chosen last is opened, whenever that was", async () => {
+  const choose = (inputDeviceId: string) => {
+    settings = { ...settings, inputDeviceId };
+    voice.followSettings();
+  };
+  client.openingMs = 100;
+  const entering = enter();
+  choose("while connecting");
+  await entering;
+  choose("while opening");
+  choose("last");
+  await vi.advanceTimersByTimeAsync(200);
+  expect(client.microphone?.deviceId).toBe("last");
+  expect(client.openedMicrophones).toBe(1);
 });
 
 test("news of the lobby and new tokens leave the connection and the microphone alone", async () => {

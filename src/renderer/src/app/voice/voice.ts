@@ -21,6 +21,8 @@ import {
 } from "./voice-state.ts";
 
 const reconnectDelaysMs = [2_000, 5_000, 15_000];
+/** To a clock that is ahead each new token seems to end at once. */
+const shortestRenewalIntervalMs = 60_000;
 
 interface VoiceDependencies {
   getSettings(): StoredVoiceSettings;
@@ -44,6 +46,7 @@ export class Voice {
   #grantKey = "";
   #mutedParticipantIdentities: readonly string[] = [];
   #refreshTimer: ReturnType<typeof setTimeout> | undefined;
+  #lastRenewalAtMs = Number.NEGATIVE_INFINITY;
   #reconnectTimer: ReturnType<typeof setTimeout> | undefined;
   #failedAttempts = 0;
 
@@ -52,7 +55,7 @@ export class Voice {
     this.#room = new LiveKitVoiceRoomAdapter({
       loadClient: dependencies.loadClient,
       onInputLevel: (level) =>
-        this.#control(withInputLevel(this.#session.state.controls, level, Date.now())),
+        this.#control(withInputLevel(this.#session.state.controls, level, performance.now())),
       onMicrophoneFailed: this.#tellOfMicrophone,
       onStatusChange: this.#followConnection,
     });
@@ -128,21 +131,26 @@ export class Voice {
     clearTimeout(this.#refreshTimer);
     const { tokenRefreshAtMs } = this.#session.state;
     if (tokenRefreshAtMs === null) return;
-    this.#refreshTimer = setTimeout(() => {
-      this.#dependencies.refreshLobbyVoiceToken().catch((error) => {
-        this.#dependencies.showToast({
-          message: describe(error),
-          title: "Voice token refresh failed",
-          tone: "warning",
-        });
-      });
-    }, tokenRefreshAtMs - Date.now());
+    const earliestInMs = this.#lastRenewalAtMs + shortestRenewalIntervalMs - performance.now();
+    const delayMs = Math.max(tokenRefreshAtMs - Date.now(), earliestInMs);
+    this.#refreshTimer = setTimeout(this.#renewToken, delayMs);
   }
+
+  readonly #renewToken = (): void => {
+    this.#lastRenewalAtMs = performance.now();
+    this.#dependencies.refreshLobbyVoiceToken().catch((error) => {
+      this.#dependencies.showToast({
+        message: describe(error),
+        title: "Voice token refresh failed",
+        tone: "warning",
+      });
+    });
+  };
 
   #control(changes: Partial<VoiceControlState>): void {
     const { controls } = this.#session.setControls({ ...this.#session.state.controls, ...changes });
     const { outputDeviceId, outputVolume } = this.#settings;
-    const { shouldPublishMicrophone } = this.#session.publishDecision(Date.now());
+    const { shouldPublishMicrophone } = this.#session.publishDecision(performance.now());
     const intent = {
       outputVolume,
       publishMicrophone: shouldPublishMicrophone,
@@ -227,7 +235,7 @@ export class Voice {
       muted: controls.muted,
       roomAvailable,
       roomRequested: requested,
-      speaking: this.#session.publishDecision(Date.now()).speaking,
+      speaking: this.#session.publishDecision(performance.now()).speaking,
       unavailableReason,
     };
     // Ten levels a second come from the microphone; most change nothing that is shown.

@@ -1,11 +1,14 @@
-import type { LocalAudioTrack, Room } from "livekit-client";
+import type { AudioCaptureOptions, LocalAudioTrack, Room } from "livekit-client";
 
 class ScriptedMicrophone {
   isMuted = false;
   isStopped = false;
   readonly mediaStreamTrack = { clone: () => ({ enabled: false, stop: () => {} }) };
 
-  constructor(private readonly client: ScriptedVoiceClient) {}
+  constructor(
+    private readonly client: ScriptedVoiceClient,
+    public deviceId: unknown,
+  ) {}
 
   async mute(): Promise<void> {
     if (this.client.failsToMute) throw new Error("The server is busy.");
@@ -16,7 +19,9 @@ class ScriptedMicrophone {
     this.isMuted = false;
   }
 
-  async restartTrack(): Promise<void> {}
+  async restartTrack({ deviceId }: AudioCaptureOptions): Promise<void> {
+    this.deviceId = deviceId;
+  }
 
   stop(): void {
     this.isStopped = true;
@@ -33,6 +38,7 @@ export class ScriptedVoiceClient {
   level = 0;
   microphone: ScriptedMicrophone | undefined;
   openedMicrophones = 0;
+  openingMs = 0;
   refuses = false;
   /** What the last room tells its listeners. */
   #listeners = new Map<string, () => void>();
@@ -80,10 +86,13 @@ export class ScriptedVoiceClient {
       }
     }
     return {
-      createLocalAudioTrack: async () => {
+      createLocalAudioTrack: async ({ deviceId }: AudioCaptureOptions = {}) => {
+        if (client.openingMs > 0) {
+          await new Promise((resolve) => setTimeout(resolve, client.openingMs));
+        }
         if (!client.hasMicrophone) throw new Error("Requested device not found");
         client.openedMicrophones += 1;
-        client.microphone = new ScriptedMicrophone(client);
+        client.microphone = new ScriptedMicrophone(client, deviceId);
         return client.microphone as unknown as LocalAudioTrack;
       },
       Room: ScriptedRoom as unknown as typeof Room,
