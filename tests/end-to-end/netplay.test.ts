@@ -6,6 +6,7 @@ import type { LibraryGame } from "@retrovane/shared/library";
 import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
 import { pressA, waitForPicture } from "./game-picture.ts";
 import type { NetplayPlayer } from "./netplay-player.ts";
+import { waitUntilGameRuns } from "./playing.ts";
 import { keepScreenshotOfFailure } from "./screenshots.ts";
 import { TwoPlayers } from "./two-players.ts";
 
@@ -43,6 +44,24 @@ test("two players play one game, pause it at the same frame, and find each other
   await pressA(host.application.page);
   await waitForPicture(guest.application.page, ({ presses }) => presses === 2);
   await expectEqualGames();
+});
+
+test("who has paused keeps the menu and the pause, though the line breaks and takes the request with it", async () => {
+  await play();
+  const { page } = host.application;
+  await waitUntilGameRuns(page);
+  host.line.swallow(2000);
+  await page.keyboard.press("Escape");
+  await page.waitForSelector("[aria-label='In-game menu']");
+  host.line.cut("error");
+  await waitForBoth("paused");
+  guest.line.cut("close", 500);
+  await waitForBoth("recovering");
+  await waitForBoth("paused");
+  await expectEqualStates();
+  expect(await page.$("[aria-label='In-game menu']")).not.toBeNull();
+  await page.keyboard.press("Escape");
+  await waitForBoth("playing");
 });
 
 test("a game that got out of step is repaired", async () => {
@@ -115,10 +134,14 @@ async function play(): Promise<void> {
 async function expectEqualGames(): Promise<void> {
   await guest.ask("requestDesktopNetplaySessionPause", { reason: "menu" });
   await waitForBoth("paused");
-  const [state, otherState] = await Promise.all([host.readState(), guest.readState()]);
-  expect(state.equals(otherState)).toBe(true);
+  await expectEqualStates();
   await guest.ask("requestDesktopNetplaySessionResume", { reason: "menu" });
   await waitForBoth("playing");
+}
+
+async function expectEqualStates(): Promise<void> {
+  const [state, otherState] = await Promise.all([host.readState(), guest.readState()]);
+  expect(state.equals(otherState)).toBe(true);
 }
 
 async function standsStill({ application: { page } }: NetplayPlayer): Promise<boolean> {
