@@ -138,7 +138,7 @@ test("writes the autosave of a running game before its window closes", async () 
   await chooseGame(page, "game boy");
   const { gameId } = await waitForSession(page);
   await waitForPicture(page);
-  await page.$eval("[aria-label='Close window']", (button) => (button as HTMLElement).click());
+  await page.close({ runBeforeUnload: true });
   await application.running.waitForExit();
   const states = path.join(
     application.profileFolder,

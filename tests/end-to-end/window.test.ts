@@ -24,18 +24,29 @@ test("opens as it was left, and keeps everything in its profile's folder", async
   await expect.poll(() => application.page.evaluate(() => outerWidth)).toBeGreaterThan(1480);
 });
 
-test("is maximized, restored and closed by its title bar, which follows other ways as well", async () => {
+test("has the page's title bar where the system's is missing: in full screen", async () => {
   const { page } = application;
+  const hasOwnTitleBar = () =>
+    page.$eval("[data-title-bar]", (titleBar) => titleBar.checkVisibility());
+  const showIn = (displayMode: "fullscreen" | "windowed") =>
+    page.evaluate(async (displayMode) => {
+      const { video } = await window.retrovaneDesktop.getAudioVideoSettings();
+      await window.retrovaneDesktop.saveVideoSettings({ ...video, displayMode });
+    }, displayMode);
+  expect(await hasOwnTitleBar()).toBe(false);
+
+  await showIn("fullscreen");
   await page.locator("aria/Maximize window").click();
-  await page.locator("aria/Restore window").wait();
+  await expect.poll(readWindowState).toMatchObject({ isMaximized: true });
+  await expect.poll(hasOwnTitleBar).toBe(false);
   // A game's next key would press the button again.
-  await page.waitForFunction(() => document.activeElement === document.body);
-  await page.evaluate(() => window.retrovaneDesktop.toggleMaximizeWindow());
-  await page.locator("aria/Maximize window").wait();
+  expect(await page.evaluate(() => document.activeElement === document.body)).toBe(true);
+
+  await showIn("windowed");
+  await showIn("fullscreen");
+  const closeButton = await page.waitForSelector("aria/Close window");
   // The page goes before the click is reported as done.
-  page
-    .$eval("[aria-label='Close window']", (button) => (button as HTMLElement).click())
-    .catch(() => {});
+  closeButton?.click().catch(() => {});
   await application.running.waitForExit();
 });
 

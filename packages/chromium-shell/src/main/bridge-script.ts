@@ -1,6 +1,6 @@
 import { readFileSync } from "node:fs";
 import { pathToFileURL } from "node:url";
-import { pageOrigin } from "../protocol/addresses.ts";
+import { pageOrigin, startPage } from "../protocol/addresses.ts";
 import type { PageStart } from "../protocol/bridge-messages.ts";
 
 const { arch, platform } = process;
@@ -17,7 +17,8 @@ export function createBridgeScript(file: string, start: PageStart): string {
     env: { RETROVANE_RUNNER_DEBUG_LOGS },
     versions: { electron: "chromium-shell" },
   };
-  return `if (window === top && origin === "${pageOrigin}") ((process, chromiumShell) => {
+  const isOwnPage = `window === top && origin === "${pageOrigin}" && location.href !== "${startPage}"`;
+  return `if (${isOwnPage}) ((process, chromiumShell) => {
 process.versions.chrome = /Chrome\\/([\\d.]+)/.exec(navigator.userAgent)?.[1];
 ${readFileSync(file, "utf8")}
 })(${JSON.stringify(processInPage)}, ${JSON.stringify(start)});

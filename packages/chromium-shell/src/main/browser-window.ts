@@ -47,8 +47,9 @@ export class BrowserWindow extends EventEmitter {
     openWindow = this;
     isWindowLeaving = false;
     this.#isVisible = options.show ?? true;
-    const { icon, minWidth = 0, minHeight = 0 } = options;
+    const { backgroundColor = "#ffffff", icon, minWidth = 0, minHeight = 0, title = "" } = options;
     pageServer.iconFile = typeof icon === "string" ? icon : null;
+    pageServer.firstPage = `<!doctype html><title>${title}</title><link rel="icon" href="data:,"><body bgcolor="${backgroundColor}">`;
     this.#placement = new WindowPlacement({ width: minWidth, height: minHeight }, (event) =>
       this.emit(event),
     );

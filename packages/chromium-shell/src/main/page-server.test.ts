@@ -1,8 +1,9 @@
+import { once } from "node:events";
 import http from "node:http";
 import net from "node:net";
 import { text } from "node:stream/consumers";
-import { expect, test } from "vitest";
-import { pageHost, pageOrigin } from "../protocol/addresses.ts";
+import { expect, test, vi } from "vitest";
+import { pageHost, pageOrigin, startPage } from "../protocol/addresses.ts";
 import { pageServer } from "./page-server.ts";
 
 const { name, value } = pageServer.cookie;
@@ -11,6 +12,7 @@ pageServer.source = {
   base: "",
   answer: async ({ headers }, response) => void response.end(headers.cookie ?? "the page"),
 };
+pageServer.firstPage = "a first page";
 const bridge = pageServer.expectSocket(() => {});
 const bridgePath = new URL(bridge.address).pathname;
 
@@ -39,6 +41,7 @@ const upgrade = {
 test.each([
   ["the browser of this start", "/", ownHeaders, "the page"],
   ["an address that isn't one", "/.shell/scheme?%zz", ownHeaders, "nothing"],
+  ["a browser without its token", new URL(startPage).pathname, {}, "a first page"],
   ["another program", "/", { host: pageHost }, "nothing"],
   ["one that guesses", "/", { ...ownHeaders, cookie: `${name}=${"0".repeat(64)}` }, "nothing"],
   ["a page under a name of its own", "/", { ...ownHeaders, host: "evil.example" }, "nothing"],
@@ -59,4 +62,25 @@ test.each([
   const socket = net.connect(await pageServer.port(), "127.0.0.1");
   socket.write(`${words}\r\n\r\n`);
   expect(await text(socket)).toBe("");
+});
+
+test("programs without the token can't hold many connections, nor for long", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  const port = await pageServer.port();
+  const connect = async () => {
+    const socket = net.connect(port, "127.0.0.1").on("error", () => {});
+    await once(socket, "connect");
+    return socket;
+  };
+  const own = await connect();
+  own.write(`GET / HTTP/1.1\r\nHost: ${pageHost}\r\nCookie: ${ownHeaders.cookie}\r\n\r\n`);
+  await once(own, "data");
+  const strangers = await Promise.all(Array.from({ length: 100 }, connect));
+  const countOpen = () => strangers.filter((socket) => !socket.resume().closed).length;
+  await expect.poll(countOpen).toBe(20);
+  vi.advanceTimersByTime(10_000);
+  await expect.poll(countOpen).toBe(0);
+  expect(own.closed).toBe(false);
+  own.destroy();
+  vi.useRealTimers();
 });

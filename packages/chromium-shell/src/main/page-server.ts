@@ -19,21 +19,29 @@ export interface ExpectedSocket {
   forget(): void;
 }
 
+/** Connections of programs that don't show the token, which anybody on this computer can open. */
+const strangerPatienceMs = 10_000;
+const mostStrangers = 20;
+
 /**
  * Serves the page, the custom schemes and the page's sockets on a loopback port. Only the browser
- * that got this start's token as a cookie is answered.
+ * that got this start's token as a cookie is answered, but for an empty first page.
  */
 class PageServer {
   readonly cookie = { name: "retrovane-shell", value: randomBytes(32).toString("hex") };
   source: PageSource | null = null;
   /** The browser gives the window the icon that it finds at the usual place. */
   iconFile: string | null = null;
+  /** What the browser shows before it has its token. */
+  firstPage = "";
   readonly #server = http.createServer({ requireHostHeader: false });
   readonly #sockets = new WebSocketServer({ maxPayload: 0, noServer: true });
   readonly #expectedSockets = new Map<string, (socket: WebSocket) => void>();
+  readonly #strangers = new Set<Socket>();
   #port: Promise<number> | null = null;
 
   constructor() {
+    this.#server.on("connection", (socket) => this.#limitStrangers(socket));
     // Left to itself, Node would answer some requests before anybody has asked for the token.
     for (const event of ["request", "checkContinue", "checkExpectation"]) {
       this.#server.on(event, (request, response) => this.#answer(request, response));
@@ -72,7 +80,11 @@ class PageServer {
   }
 
   async #answer(request: http.IncomingMessage, response: http.ServerResponse): Promise<void> {
-    if (request.url === new URL(startPage).pathname) return;
+    if (request.url === new URL(startPage).pathname) {
+      response.writeHead(200, { connection: "close", "content-type": "text/html; charset=utf-8" });
+      response.end(this.firstPage);
+      return;
+    }
     if (!this.#isFromOwnBrowser(request)) {
       request.socket.destroy();
       return;
@@ -90,9 +102,27 @@ class PageServer {
     }
   }
 
-  #isFromOwnBrowser({ headers: { cookie = "", host, origin = pageOrigin } }: http.IncomingMessage) {
+  #limitStrangers(newest: Socket): void {
+    this.#strangers.add(newest);
+    const giveUp = setTimeout(() => this.#dismissStranger(newest), strangerPatienceMs).unref();
+    newest.once("close", () => {
+      clearTimeout(giveUp);
+      this.#strangers.delete(newest);
+    });
+    const [oldest] = this.#strangers;
+    if (oldest && this.#strangers.size > mostStrangers) this.#dismissStranger(oldest);
+  }
+
+  #dismissStranger(socket: Socket): void {
+    if (this.#strangers.delete(socket)) socket.destroy();
+  }
+
+  #isFromOwnBrowser({ headers, socket }: http.IncomingMessage): boolean {
+    const { cookie = "", host, origin = pageOrigin } = headers;
     const token = `${this.cookie.name}=${this.cookie.value}`;
-    return host === pageHost && origin === pageOrigin && cookie.split("; ").includes(token);
+    const isOwn = host === pageHost && origin === pageOrigin && cookie.split("; ").includes(token);
+    if (isOwn) this.#strangers.delete(socket);
+    return isOwn;
   }
 }
 

@@ -131,6 +131,8 @@ export class PageSession extends EventEmitter<PageEvents> {
     });
     session.on("Page.frameNavigated", ({ frame: { id, loaderId, unreachableUrl, url } }) => {
       if (id !== mainFrame || unreachableUrl || url === this.#browser.startPage) return;
+      // Nobody goes back to where the browser started.
+      if (!this.#document) session.tell("Page.resetNavigationHistory");
       this.#document = loaderId;
       this.emit("show-address", url);
       // The browser asks before leaving a page only if the user has touched it.

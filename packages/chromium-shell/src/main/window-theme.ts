@@ -19,7 +19,7 @@ export function createThemeEnvironment(
   const isWritten = tryToWrite(
     path.join(profileFolder, "themes", themeName, "gtk-3.0", "gtk.css"),
     `@import url("resource:///org/gtk/libgtk/theme/Adwaita/gtk-contained-dark.css");
-window, .background { background-color: ${backgroundColor}; }
+window, .background, .view { background-color: ${backgroundColor}; }
 `,
   );
   if (!isWritten) return {};

@@ -6,8 +6,8 @@ export const pageHost = "retrovane.localhost";
 export const pageOrigin = `http://${pageHost}`;
 
 /**
- * The browser starts at this address, which is never answered: by the time that it has its token it
- * is sent on. Under the page's origin it already uses the process that the page will run in.
+ * The browser starts at this address, and is sent on as soon as it has its token. Under the page's
+ * origin it already uses the process that the page will run in.
  */
 export const startPage = `${pageOrigin}/.shell/start`;
 
