@@ -6,6 +6,7 @@ import { buildRunner } from "../native/runner/build.ts";
 import { stampBuild } from "./build-freshness.ts";
 import { createBuildConstants, identifyScripts } from "./build-identity.ts";
 import { type DesktopShell, hasElectron } from "./desktop-shell.ts";
+import { setPagePolicy } from "./page-policy.ts";
 
 const root = path.dirname(import.meta.dirname);
 const outputDirectory = path.join(root, "dist");
@@ -67,7 +68,7 @@ async function buildPage(): Promise<void> {
     logLevel: "warn",
     root: path.join(root, "src", "renderer"),
     base: "./",
-    plugins: [react(), identifyScripts()],
+    plugins: [react(), identifyScripts(), setPagePolicy()],
     build: {
       // Read from the disk, where one large file costs less than many small ones.
       chunkSizeWarningLimit: 2000,

@@ -134,6 +134,5 @@ async function findPage(browser: Browser): Promise<Page> {
   );
   const page = await target.page();
   if (!page) throw new Error("The window has no page.");
-  await page.waitForFunction("window.retrovaneDesktop");
   return page;
 }

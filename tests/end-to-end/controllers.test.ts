@@ -9,6 +9,7 @@ import {
   closeGame,
   pressButton,
   waitForSession,
+  waitUntil,
   waitUntilGameRuns,
 } from "./playing.ts";
 import { type PadButton, ScriptedPads } from "./scripted-pads.ts";
@@ -281,10 +282,10 @@ async function capture(button: PadButton, nextControl: string): Promise<void> {
 
 /** Until the mapper asks for it. */
 async function waitForControl(name: string): Promise<void> {
-  await application.page.waitForFunction(
+  await waitUntil(
+    application.page,
     (control) =>
       document.querySelector("[role=dialog] [aria-live] strong")?.textContent === control,
-    {},
     name,
   );
 }
@@ -298,19 +299,19 @@ async function type(field: string, text: string): Promise<void> {
 }
 
 async function waitForText(text: string): Promise<void> {
-  await application.page.waitForFunction(
+  await waitUntil(
+    application.page,
     (expected) => document.body.textContent.includes(expected),
-    {},
     text,
   );
 }
 
 /** What the page says of the last change. */
 async function waitForStatus(status: string): Promise<void> {
-  await application.page.waitForFunction(
+  await waitUntil(
+    application.page,
     (expected) =>
       [...document.querySelectorAll("[role=status]")].some((it) => it.textContent === expected),
-    {},
     status,
   );
 }

@@ -3,7 +3,14 @@ import path from "node:path";
 import type { LoadRomPayload } from "@retrovane/shared/emulation";
 import { beforeEach, expect, test } from "vitest";
 import { writeTestGame } from "../fixtures/games/build.ts";
-import { chooseGame, chooseOption, closeGame, pressButton, waitForSession } from "./playing.ts";
+import {
+  chooseGame,
+  chooseOption,
+  closeGame,
+  pressButton,
+  waitForSession,
+  waitUntil,
+} from "./playing.ts";
 import { provideApplication } from "./tested-application.ts";
 
 const application = provideApplication();
@@ -96,7 +103,7 @@ test("starts a game of several discs with the chosen one", async () => {
     await page.waitForSelector(`::-p-text(${count} discs)`);
   }
   await pressButton(page, "Move Disc 3 up");
-  await page.waitForFunction(() =>
+  await waitUntil(page, () =>
     /Disc 2\s*Harbour Lights/.test(document.querySelector("[role='dialog']")?.textContent ?? ""),
   );
   await pressButton(page, "Use Disc 3 as boot disc");

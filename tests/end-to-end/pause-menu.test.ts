@@ -2,7 +2,7 @@ import type { LoadRomPayload, SetInputStatePayload } from "@retrovane/shared/emu
 import { beforeEach, expect, test } from "vitest";
 import { writeTestGame } from "../fixtures/games/build.ts";
 import { waitForPicture } from "./game-picture.ts";
-import { chooseGame, waitForSession, waitUntilGameRuns } from "./playing.ts";
+import { chooseGame, waitForSession, waitUntil, waitUntilGameRuns } from "./playing.ts";
 import { type PadButton, ScriptedPads } from "./scripted-pads.ts";
 import { provideApplication } from "./tested-application.ts";
 
@@ -38,9 +38,9 @@ test("saves, asks before it saves over, loads, and goes on without a press, by p
   await press("east");
   expect(await readPreview()).toBe(saved);
   await press("south", "south");
-  await page.waitForFunction(
+  await waitUntil(
+    page,
     (before) => document.querySelector("[aria-label='Slot 1'] img")?.getAttribute("src") !== before,
-    {},
     saved,
   );
   await press("home");

@@ -1,6 +1,7 @@
 import path from "node:path";
+import { setTimeout as delay } from "node:timers/promises";
 import type { RunnerActiveSession } from "@retrovane/shared/emulation";
-import type { Page } from "puppeteer-core";
+import type { EvaluateFunc, Page } from "puppeteer-core";
 
 /** The environment in which no game is played; the fake runner itself explains the switches. */
 export function withFakeRunner(switches: string): Record<string, string> {
@@ -24,9 +25,22 @@ export async function waitForSession(page: Page): Promise<RunnerActiveSession> {
   return activeSession;
 }
 
+/** In place of the tool's `waitForFunction`, which the page's policy keeps from making a script. */
+export async function waitUntil<Args extends unknown[]>(
+  page: Page,
+  isSo: EvaluateFunc<Args>,
+  ...args: Args
+): Promise<void> {
+  const giveUp = AbortSignal.timeout(30_000);
+  while (!(await page.evaluate(isSo, ...args))) {
+    if (giveUp.aborted) throw new Error(`This did not come true: ${isSo}`);
+    await delay(20);
+  }
+}
+
 /** After a pause: what is pressed before the game goes on must be let go before it counts. */
 export async function waitUntilGameRuns(page: Page): Promise<void> {
-  await page.waitForFunction(async () => {
+  await waitUntil(page, async () => {
     const { activeSession } = await window.retrovaneDesktop.getRunnerStatusSnapshot();
     return activeSession?.runState === "running";
   });

@@ -4,7 +4,14 @@ import { setTimeout as delay } from "node:timers/promises";
 import { beforeEach, expect, test } from "vitest";
 import { writeTestGame } from "../fixtures/games/build.ts";
 import { playOn, pressA, waitForPicture } from "./game-picture.ts";
-import { chooseGame, closeGame, pressButton, pressOverGame, waitForSession } from "./playing.ts";
+import {
+  chooseGame,
+  closeGame,
+  pressButton,
+  pressOverGame,
+  waitForSession,
+  waitUntil,
+} from "./playing.ts";
 import { provideApplication } from "./tested-application.ts";
 
 const application = provideApplication();
@@ -48,7 +55,8 @@ test("a double click on a game doesn't answer the question that it opens", async
   await waitForPicture(page);
   await closeGame(page);
   await chooseGame(page, "game boy");
-  await page.waitForFunction(
+  await waitUntil(
+    page,
     () => document.querySelector<HTMLImageElement>("[role='dialog'] img")?.naturalWidth,
   );
   const startFresh = await page.waitForSelector("::-p-xpath(//button[contains(., 'Start Fresh')])");
@@ -65,10 +73,10 @@ test("a double click on a game doesn't answer the question that it opens", async
     place,
   );
   await page.mouse.click(place.x, place.y);
-  await page.waitForFunction(
+  await waitUntil(
+    page,
     ({ x, y }) =>
       document.elementFromPoint(x, y)?.closest("button")?.textContent.includes("Start Fresh"),
-    {},
     place,
   );
   await page.mouse.click(place.x, place.y, { clickCount: 2 });

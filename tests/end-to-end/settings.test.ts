@@ -6,7 +6,7 @@ import { beforeEach, expect, test } from "vitest";
 import { createProfileRoot, RunningApplication, removeFolder } from "../application.ts";
 import { writeTestGame } from "../fixtures/games/build.ts";
 import { findAccessibilityFaults } from "./accessibility.ts";
-import { chooseGame, chooseOption, pressButton, waitForSession } from "./playing.ts";
+import { chooseGame, chooseOption, pressButton, waitForSession, waitUntil } from "./playing.ts";
 import { provideApplication } from "./tested-application.ts";
 
 const application = provideApplication();
@@ -33,10 +33,10 @@ test("every page can be used with a screen reader, in the smallest window", asyn
       const buttons = document.querySelectorAll<HTMLElement>('nav[aria-label="Settings"] button');
       buttons[position]?.click();
     }, index);
-    await page.waitForFunction(
+    await waitUntil(
+      page,
       (shown) =>
         document.querySelector('nav[aria-label="Settings"] [aria-current]')?.textContent === shown,
-      {},
       name,
     );
     const faults = await findAccessibilityFaults(page, '[aria-modal="true"]');
@@ -117,7 +117,8 @@ test("a gamer tag that is taken says so, and a free one is still there after a r
 
   await start();
   await openSettings("Multiplayer");
-  await application.page.waitForFunction(
+  await waitUntil(
+    application.page,
     () => document.querySelector<HTMLInputElement>('[aria-label="Gamer tag"]')?.value !== "",
   );
   await application.page.waitForSelector("::-p-text(Claimed)");

@@ -4,6 +4,7 @@ import puppeteer from "puppeteer-core";
 import { afterAll, afterEach, beforeAll, describe, expect, test } from "vitest";
 import { serveBuiltGallery } from "../../scripts/built-gallery.ts";
 import { findAccessibilityFaults } from "./accessibility.ts";
+import { waitUntil } from "./playing.ts";
 
 let gallery: Awaited<ReturnType<typeof serveBuiltGallery>>;
 let browser: Browser;
@@ -409,7 +410,7 @@ test("a long list that gets shorter while its end is in view shows its new end",
   await page.$eval("main", (main) => main.scrollTo(0, main.scrollHeight));
   await find("main [role='button'] ::-p-text(Winter Relay 99)");
   await page.$eval("aside [title='Game Boy Advance']", (filter) => (filter as HTMLElement).click());
-  await page.waitForFunction(() =>
+  await waitUntil(page, () =>
     [...document.querySelectorAll("main [role='button']")].some((card) => {
       const { bottom, top } = card.getBoundingClientRect();
       return top > 0 && bottom < window.innerHeight;

@@ -3,6 +3,7 @@ import path from "node:path";
 import type { Page } from "puppeteer-core";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import type { NetplayPlayer } from "./netplay-player.ts";
+import { waitUntil } from "./playing.ts";
 import { keepScreenshotOfFailure } from "./screenshots.ts";
 import { TwoPlayers } from "./two-players.ts";
 
@@ -38,7 +39,7 @@ test("the microphone opens for speech alone, also after the voice room was lost"
   await guest.ask("joinDesktopNetplayLobby", { inviteCode: String(inviteCode) });
   await waitForSpeechAndSilence(guest.application.page);
   players.services.voice.dropRoom(`lobby-${lobby?.lobbyId}`);
-  await guest.application.page.waitForFunction(() => !document.querySelector("audio"));
+  await waitUntil(guest.application.page, () => !document.querySelector("audio"));
   await waitForSpeechAndSilence(guest.application.page);
 });
 

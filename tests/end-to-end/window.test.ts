@@ -50,6 +50,28 @@ test("has the page's title bar where the system's is missing: in full screen", a
   await application.running.waitForExit();
 });
 
+test("runs no script but its own", async () => {
+  const { page } = application;
+  const foreign = await page.evaluate(async () => {
+    const ran: string[] = [];
+    Object.assign(window, { ran });
+    const blocked: string[] = [];
+    document.addEventListener("securitypolicyviolation", ({ effectiveDirective }) =>
+      blocked.push(effectiveDirective),
+    );
+    const inline = document.createElement("script");
+    inline.textContent = "ran.push('inline')";
+    const byAddress = document.createElement("script");
+    byAddress.src = "data:text/javascript,ran.push('by address')";
+    document.body.append(inline, byAddress);
+    document.body.insertAdjacentHTML("beforeend", `<img src="none:" onerror="ran.push('event')">`);
+    await new Promise((resolve) => setTimeout(resolve, 500));
+    return { blocked, ran };
+  });
+  expect(foreign.ran).toEqual([]);
+  expect(foreign.blocked).toEqual(expect.arrayContaining(["script-src-elem", "script-src-attr"]));
+});
+
 test("asks its page once before it closes, and finds what the page stored", async () => {
   const { page } = application;
   await page.evaluate(() => {

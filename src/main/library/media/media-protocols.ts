@@ -14,6 +14,7 @@ import { parseRangeHeader } from "./byte-range.ts";
 import {
   desktopArtworkProtocolScheme,
   desktopClipLibraryProtocolScheme,
+  desktopMediaProtocolSchemes,
   desktopSaveStateLibraryPreviewProtocolScheme,
   desktopSaveStatePreviewProtocolScheme,
   desktopScreenshotPreviewProtocolScheme,
@@ -28,13 +29,10 @@ const imagePrivileges = {
   supportFetchAPI: true,
 };
 
-const mediaSchemes: CustomScheme[] = [
-  { scheme: desktopArtworkProtocolScheme, privileges: imagePrivileges },
-  { scheme: desktopClipLibraryProtocolScheme, privileges: { ...imagePrivileges, stream: true } },
-  { scheme: desktopSaveStatePreviewProtocolScheme, privileges: imagePrivileges },
-  { scheme: desktopSaveStateLibraryPreviewProtocolScheme, privileges: imagePrivileges },
-  { scheme: desktopScreenshotPreviewProtocolScheme, privileges: imagePrivileges },
-];
+const mediaSchemes: CustomScheme[] = desktopMediaProtocolSchemes.map((scheme) => ({
+  scheme,
+  privileges: { ...imagePrivileges, stream: scheme === desktopClipLibraryProtocolScheme },
+}));
 
 const contentTypeByExtension: Record<string, string> = {
   ".avif": "image/avif",

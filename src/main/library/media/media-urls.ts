@@ -6,6 +6,14 @@ export const desktopSaveStatePreviewProtocolScheme = "retrovane-state-preview";
 export const desktopSaveStateLibraryPreviewProtocolScheme = "retrovane-save-state-library";
 export const desktopScreenshotPreviewProtocolScheme = "retrovane-screenshot";
 
+export const desktopMediaProtocolSchemes = [
+  desktopArtworkProtocolScheme,
+  desktopClipLibraryProtocolScheme,
+  desktopSaveStatePreviewProtocolScheme,
+  desktopSaveStateLibraryPreviewProtocolScheme,
+  desktopScreenshotPreviewProtocolScheme,
+];
+
 export const managedMediaHost = "managed";
 
 // A cache key changes when the file does, so that the page never shows an old picture.
