@@ -1,15 +1,26 @@
 import { spawn } from "node:child_process";
-import { randomUUID } from "node:crypto";
 import { once } from "node:events";
+import { mkdirSync, mkdtempSync, rmSync } from "node:fs";
+import os from "node:os";
 import path from "node:path";
-import { expect, test, vi } from "vitest";
+import { afterAll, expect, test, vi } from "vitest";
 import { lockFolder } from "./instance-lock.ts";
+
+const folders = mkdtempSync(path.join(os.tmpdir(), "instance-lock-"));
+afterAll(() => rmSync(folders, { recursive: true }));
+
+/** Its path is longer than a socket's address may be. */
+function createFolder(): string {
+  const folder = path.join(mkdtempSync(path.join(folders, "profile-")), "x".repeat(200));
+  mkdirSync(folder);
+  return folder;
+}
 
 const run = (program: string) =>
   spawn(process.execPath, ["--import", "tsx", "--input-type=module", "-e", program]);
 
 test("a folder has one program, and the next when that one ends", async () => {
-  const folder = randomUUID();
+  const folder = createFolder();
   const module = JSON.stringify(path.join(import.meta.dirname, "instance-lock.ts"));
   const program = `
     import { lockFolder } from ${module};
@@ -32,7 +43,7 @@ test("a folder has one program, and the next when that one ends", async () => {
 });
 
 test("a program that hangs isn't waited for without end", async () => {
-  const folder = randomUUID();
+  const folder = createFolder();
   const module = JSON.stringify(path.join(import.meta.dirname, "instance-lock.ts"));
   const program = `
     import { lockFolder } from ${module};
@@ -45,4 +56,26 @@ test("a program that hangs isn't waited for without end", async () => {
   await new Promise((resolve) => setTimeout(resolve, 500));
   await expect(lockFolder(folder, () => true, 300)).rejects.toThrow("doesn't answer");
   hanging.kill("SIGKILL");
+});
+
+test("of several starts at once, also after a hard end, one goes on", async () => {
+  const folder = createFolder();
+  const module = JSON.stringify(path.join(import.meta.dirname, "instance-lock.ts"));
+  const program = `
+    import { lockFolder } from ${module};
+    process.stdin.once("data", async () => {
+      console.log(await lockFolder(${JSON.stringify(folder)}, () => true));
+    });
+    console.log("ready");
+    setInterval(() => {}, 1000);
+  `;
+  for (let round = 0; round < 3; round++) {
+    const starts = Array.from({ length: 4 }, () => run(program));
+    await Promise.all(starts.map(({ stdout }) => once(stdout, "data")));
+    const answers = starts.map(({ stdout }) => once(stdout, "data"));
+    for (const { stdin } of starts) stdin.write("go\n");
+    const isAlone = (await Promise.all(answers)).map(([answer]) => String(answer).trim());
+    expect(isAlone.sort()).toEqual(["false", "false", "false", "true"]);
+    for (const start of starts) start.kill("SIGKILL");
+  }
 });

@@ -1,11 +1,13 @@
+import { spawn } from "node:child_process";
 import { createHash } from "node:crypto";
 import { once } from "node:events";
-import { rmSync } from "node:fs";
+import { openSync, rmSync } from "node:fs";
 import { createConnection, createServer, type Server } from "node:net";
 import os from "node:os";
 import path from "node:path";
 import { addAbortSignal } from "node:stream";
 import { text } from "node:stream/consumers";
+import { setTimeout as delay } from "node:timers/promises";
 
 /** A page may work for some seconds after it was closed, and so may the game that ends with it. */
 const longestEndMs = 30_000;
@@ -19,36 +21,59 @@ export async function lockFolder(
   goesOn: () => boolean,
   patienceMs = longestEndMs,
 ): Promise<boolean> {
-  const address = createAddress(folder);
+  const openFolder = process.platform === "linux" ? openSync(folder, "r") : null;
+  const address = createAddress(folder, openFolder);
   const giveUp = AbortSignal.timeout(patienceMs);
   const server = createServer((attempt) => {
     attempt.on("error", () => {});
     if (goesOn()) attempt.end("running");
   }).unref();
-  while (await isTaken(server, address)) {
+  while (await isTaken(server, address, openFolder)) {
     if (await isAnswered(address, giveUp)) return false;
     if (giveUp.aborted)
       throw new Error("It is already open, but doesn't answer. End it, then start again.");
     if (process.platform === "darwin") rmSync(address, { force: true });
+    else await delay(20); // one that has just begun doesn't listen yet
   }
   return true;
 }
 
-/** Linux and Windows free the address with its program; on macOS it is a file that may stay. */
-function createAddress(folder: string): string {
+/**
+ * On Linux it lies in the folder, out of other users' reach, and by way of the open folder also
+ * when the path is too long for a socket. Windows frees it with its program; on macOS it is a file
+ * that may stay.
+ */
+function createAddress(folder: string, openFolder: number | null): string {
+  if (openFolder !== null) return `/proc/self/fd/${openFolder}/instance`;
   const name = `lock-${createHash("sha256").update(path.resolve(folder)).digest("hex").slice(0, 32)}`;
-  if (process.platform === "win32") return `\\\\.\\pipe\\${name}`;
-  return process.platform === "darwin" ? path.join(os.tmpdir(), name) : `\0${name}`;
+  return process.platform === "win32" ? `\\\\.\\pipe\\${name}` : path.join(os.tmpdir(), name);
 }
 
 /** No other failure keeps the program from its start. */
-function isTaken(server: Server, address: string): Promise<boolean> {
+async function isTaken(
+  server: Server,
+  address: string,
+  openFolder: number | null,
+): Promise<boolean> {
+  if (openFolder !== null) {
+    if (!(await lock(openFolder))) return true;
+    rmSync(address, { force: true });
+  }
   const listening = once(server, "listening");
   server.listen(address);
   return listening.then(
     () => false,
     (error) => error.code === "EADDRINUSE",
   );
+}
+
+/** The lock belongs to the open folder, and so ends with this program, however that ends. */
+async function lock(openFolder: number): Promise<boolean> {
+  const flock = spawn("flock", ["-n", "3"], {
+    stdio: ["ignore", "ignore", "ignore", openFolder],
+  });
+  const [exitCode] = await once(flock, "exit").catch(() => []);
+  return exitCode !== 1;
 }
 
 /** Completes at the latest with the end of the other program, or of the patience with it. */
