@@ -1,4 +1,12 @@
-import { existsSync, readFileSync } from "node:fs";
+import {
+  closeSync,
+  constants,
+  existsSync,
+  fstatSync,
+  openSync,
+  readFileSync,
+  statSync,
+} from "node:fs";
 import path from "node:path";
 import { parse } from "dotenv";
 import { app } from "electron";
@@ -53,9 +61,23 @@ export function createAncestorDirectories(startDirectory: string): string[] {
 
 function readVariables(filePath: string): Record<string, string> {
   try {
-    return parse(readFileSync(filePath));
+    const file = openSync(filePath, constants.O_RDONLY | (constants.O_NONBLOCK ?? 0));
+    try {
+      if (isTrustedOwner(fstatSync(file).uid)) return parse(readFileSync(file));
+      console.warn(`${filePath} belongs to another user, so it isn't read.`);
+      return {};
+    } finally {
+      closeSync(file);
+    }
   } catch (error) {
     console.warn(`Could not read environment file ${filePath}.`, error);
     return {};
   }
+}
+
+/** These files name programs that are run, and the folders above may be open to everybody. */
+function isTrustedOwner(userId: number): boolean {
+  const ownUserId = process.getuid?.();
+  if (ownUserId === undefined) return true; // Windows
+  return [0, ownUserId, statSync(app.getAppPath()).uid].includes(userId);
 }

@@ -1,5 +1,5 @@
 import { mkdirSync } from "node:fs";
-import { mkdir, stat, writeFile } from "node:fs/promises";
+import { chown, mkdir, stat, writeFile } from "node:fs/promises";
 import path from "node:path";
 import {
   createTestFolder,
@@ -35,7 +35,8 @@ afterEach(() => {
 
 describe("the environment files", () => {
   async function load(files: TestFiles): Promise<string | undefined> {
-    await writeFiles(folder, { "tree/.git/HEAD": "", "tree/folder/notes": "", ...files });
+    const tree = { "tree/.git/HEAD": "", "tree/application/main": "", "tree/folder/notes": "" };
+    await writeFiles(folder, { ...tree, ...files });
     vi.spyOn(process, "cwd").mockReturnValue(path.join(folder, "tree", "folder"));
     vi.spyOn(app, "getAppPath").mockReturnValue(path.join(folder, "tree", "application"));
     loadDesktopEnvironment();
@@ -61,6 +62,17 @@ describe("the environment files", () => {
   it("never change what is set, even to nothing", async () => {
     process.env.RETROVANE_TEST = "";
     expect(await load({ "tree/folder/.env": `${value}=file` })).toBe("");
+  });
+
+  it.runIf(process.getuid?.() === 0)("don't count when others have written them", async () => {
+    const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
+    await writeFiles(folder, { "tree/.env": `${value}=theirs`, "tree/application/main": "" });
+    await chown(path.join(folder, "tree/.env"), 12345, 12345);
+    expect(await load({})).toBeUndefined();
+    expect(warn).toHaveBeenCalledOnce();
+
+    await chown(path.join(folder, "tree/application"), 12345, 12345);
+    expect(await load({})).toBe("theirs");
   });
 
   it.each<[TestFiles, string | undefined]>([
