@@ -1,4 +1,5 @@
 import path from "node:path";
+import { toReadableName } from "@retrovane/node-kit/disk-names";
 import { isPathWithin, resolveLinks } from "../path-relations.ts";
 import { isMusicPlaylist } from "../platform-probe/music.ts";
 import { isDiscDescriptorFilePath, renameDescriptorReferences } from "./descriptor-references.ts";
@@ -26,6 +27,9 @@ export interface DiscImage {
   companions: DiscCompanionFileReference[];
 }
 
+/** Far more than any game has: each is looked for on the disk. */
+const mostNamedFiles = 1000;
+
 /** Without companions when the file is no sheet and no playlist. */
 export async function readDiscImage(
   mainFilePath: string,
@@ -37,6 +41,7 @@ export async function readDiscImage(
   const isNeighbour = place.isOpen ? await createNeighbourTest(mainFilePath) : async () => true;
   const visitedKeys = new Set<string>();
   const textByKey = new Map<string, string>();
+  let namedFiles = 0;
 
   const visit = async (
     sheetPath: string,
@@ -48,6 +53,10 @@ export async function readDiscImage(
 
     const sheet = await readSheet(sheetPath, place);
     if (!sheet || isMusicPlaylist(sheet.names)) return [];
+    namedFiles += sheet.names.length;
+    if (namedFiles > mostNamedFiles) {
+      throw new Error(`“${toReadableName(path.basename(mainFilePath))}” names too many files.`);
+    }
     const own: DiscCompanionFileReference[] = [];
     const newNames = new Map<string, string>();
     for (const name of sheet.names) {

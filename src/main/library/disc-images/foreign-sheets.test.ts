@@ -143,6 +143,23 @@ it.each([
   expect(libraryGames.map(({ title }) => title)).toEqual(["Game"]);
 });
 
+it("refuses a sheet that names thousands of files, and no other game", async () => {
+  const names = Array.from({ length: 501 }, (_, index) => `Track ${index}.bin`);
+  const files = {
+    "Discs.m3u": "1.cue\n2.cue",
+    "1.cue": names.map(cue).join(""),
+    "2.cue": names.map((name) => cue(`More ${name}`)).join(""),
+    "other.gb": "another game",
+  };
+  await writeFiles(folder, files);
+  await createZip(at("Discs.zip"), files);
+  for (const name of ["Discs.m3u", "Discs.zip"]) {
+    await expect(importFiles(name)).rejects.toThrow("“Discs.m3u” names too many files.");
+  }
+  const { libraryGames } = await library.snapshotService.getSnapshot();
+  expect(libraryGames.map(({ title }) => title)).toEqual(["other"]);
+});
+
 it("says so when a sheet's disc is no game", async () => {
   await writeFiles(folder, { "Data.ccd": "[CloneCD]", "Data.img": "letters" });
   await expect(importFiles("Data.ccd")).rejects.toThrow('No game was found in "Data.img".');

@@ -146,9 +146,17 @@ class ArchiveVisit {
   }
 
   private async addDiscImage(entryPath: string): Promise<void> {
-    const platform = this.isUsed(entryPath) ? undefined : await this.probe(entryPath);
+    if (this.isUsed(entryPath)) return;
+    let discImage: DiscImage;
+    try {
+      discImage = await readDiscImage(entryPath, this.archive);
+    } catch (error) {
+      this.use([entryPath]);
+      this.findings.problems.push(error as Error);
+      return;
+    }
+    const platform = await this.probe(entryPath);
     if (!platform) return;
-    const discImage = await readDiscImage(entryPath, this.archive);
     this.use([entryPath, ...discImage.companions.map(({ sourceFilePath }) => sourceFilePath)]);
     const description = `Imported from ${this.archiveName}.`;
     await this.importEntry(entryPath, platform.id, description, discImage);
