@@ -2,6 +2,7 @@ import { spawnSync } from "node:child_process";
 import { accessSync, readdirSync } from "node:fs";
 import path from "node:path";
 import { findBrowser } from "@retrovane/chromium-shell/find-browser";
+import { debianCorePackages } from "@retrovane/shared/platform";
 
 interface SystemTool {
   name: string;
@@ -19,13 +20,7 @@ export const browser: SystemTool = {
 
 export const emulatorCores: SystemTool = {
   name: "emulator cores",
-  debianPackages: [
-    "libretro-mgba",
-    "libretro-nestopia",
-    "libretro-bsnes-mercury-balanced",
-    "libretro-desmume",
-    "libretro-gambatte",
-  ],
+  debianPackages: debianCorePackages,
   isInstalled: () => findCoreBundleDirectory() !== null,
 };
 

@@ -1,7 +1,7 @@
 import { spawn } from "node:child_process";
 import { createHash } from "node:crypto";
 import { once } from "node:events";
-import { openSync, rmSync } from "node:fs";
+import { existsSync, openSync, rmSync } from "node:fs";
 import { createConnection, createServer, type Server } from "node:net";
 import os from "node:os";
 import path from "node:path";
@@ -21,7 +21,9 @@ export async function lockFolder(
   goesOn: () => boolean,
   patienceMs = longestEndMs,
 ): Promise<boolean> {
-  const openFolder = process.platform === "linux" ? openSync(folder, "r") : null;
+  const isLinux = process.platform === "linux";
+  if (isLinux && !existsSync(folder)) return true; // for which a full disk had no room
+  const openFolder = isLinux ? openSync(folder, "r") : null;
   const address = createAddress(folder, openFolder);
   const giveUp = AbortSignal.timeout(patienceMs);
   const server = createServer((attempt) => {

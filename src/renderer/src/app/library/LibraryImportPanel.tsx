@@ -99,7 +99,7 @@ function WorkNotice() {
 }
 
 function RunnerNotice() {
-  const { runnerStatus, session } = useApplication();
+  const { runnerStatus, services, session } = useApplication();
   const status = useStore(runnerStatus.store, (state) => state.runnerStatusSnapshot);
   const launchError = useStore(session.store, (state) => state.launchErrorMessage);
   const pendingTitle = usePendingLaunchGameTitle();
@@ -107,7 +107,7 @@ function RunnerNotice() {
   const variant = label === "Attention" ? "fav" : label === "Ready" ? "new" : "muted";
   const detail =
     pendingTitle === undefined
-      ? getLibraryStatusDetail(status, launchError)
+      ? getLibraryStatusDetail(status, launchError, services.platform)
       : `Starting ${pendingTitle}.`;
   return (
     <div className={styles.runner} role="status">

@@ -90,6 +90,12 @@ test.each([
 test.each([
   [undefined, undefined, "Starting", "Preparing the player."],
   [{ detail: "Ready", phase: "ready" }, undefined, "Ready", "Ready to play."],
+  [
+    { detail: "Ready", phase: "ready", supportedPlatformIds: [] },
+    undefined,
+    "Attention",
+    "No emulator cores are installed.",
+  ],
   [{ detail: "Runner exited", phase: "stopped" }, undefined, "Ready", "Ready to play."],
   [
     { detail: "No binary", phase: "missing" },
@@ -105,9 +111,9 @@ test.each([
     "The runner ended.",
   ],
 ])("the player's status %o with the error %s reads %s", (status, error, label, detail) => {
-  const snapshot = status as RunnerStatusSnapshot | undefined;
+  const snapshot = status && ({ supportedPlatformIds: ["gb"], ...status } as RunnerStatusSnapshot);
   expect(getLibraryStatusLabel(snapshot, error)).toBe(label);
-  expect(getLibraryStatusDetail(snapshot, error)).toBe(detail);
+  expect(getLibraryStatusDetail(snapshot, error, "win32")).toBe(detail);
 });
 
 test.each<[Partial<LibraryGame>, title: string | undefined, lead: string]>([

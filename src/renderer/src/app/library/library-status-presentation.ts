@@ -1,5 +1,6 @@
 import type { RunnerStatusSnapshot } from "@retrovane/shared/emulation";
 import type { LibraryMetadataProgressSnapshot } from "@retrovane/shared/library";
+import { debianCorePackages } from "@retrovane/shared/platform";
 import { describeRunnerDetail } from "../player/frames/runner-status.ts";
 
 type RunnerStatus = RunnerStatusSnapshot | undefined;
@@ -24,13 +25,16 @@ export function getMetadataProgressValue(progress: LibraryMetadataProgressSnapsh
 /** A runner that was stopped while nobody played starts with the next game. */
 const isReady = (status: RunnerStatus) => status?.phase === "ready" || status?.phase === "stopped";
 
+/** Before it has answered, and while it rests, a runner names no consoles either. */
+const hasNoCores = (status: RunnerStatus) =>
+  status?.phase === "ready" && status.supportedPlatformIds.length === 0;
+
 export function getLibraryStatusLabel(
   status: RunnerStatus,
   launchErrorMessage: string | undefined,
 ): "Attention" | "Loading" | "Ready" | "Starting" {
-  if (launchErrorMessage || status?.phase === "error" || status?.phase === "missing") {
-    return "Attention";
-  }
+  const isUnable = status?.phase === "error" || status?.phase === "missing" || hasNoCores(status);
+  if (launchErrorMessage || isUnable) return "Attention";
   if (isReady(status)) return "Ready";
   return status?.phase === "loading" ? "Loading" : "Starting";
 }
@@ -38,8 +42,13 @@ export function getLibraryStatusLabel(
 export function getLibraryStatusDetail(
   status: RunnerStatus,
   launchErrorMessage: string | undefined,
+  platform: string,
 ): string {
   if (launchErrorMessage) return launchErrorMessage;
+  if (hasNoCores(status)) {
+    const remedy = `Install with: sudo apt-get install ${debianCorePackages.join(" ")}`;
+    return `No emulator cores are installed.${platform === "linux" ? ` ${remedy}` : ""}`;
+  }
   if (isReady(status)) return "Ready to play.";
   if (status?.phase === "missing") return "The player is missing. Install Retrovane again.";
   // Where it starts from is of no interest.
