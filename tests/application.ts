@@ -59,6 +59,7 @@ export class RunningApplication {
         cwd: root,
         env: {
           ...process.env,
+          RETROVANE_AUDIO_SINK: "fakesink", // spares the search for a sound device
           RETROVANE_CORE_BUNDLE_DIR: findCoreBundleDirectory() ?? "",
           RETROVANE_DESKTOP_PROFILE: profile,
           RETROVANE_DESKTOP_PROFILE_ROOT: profileRoot,

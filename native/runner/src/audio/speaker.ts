@@ -11,7 +11,16 @@ const automaticSinkChoices = ["pulse", "alsa"];
 const longestBacklogMs = 50;
 const bytesPerSample = 4;
 
-/** Plays the game's sound, or stays silent when there is no device; the game never waits for it. */
+/** Where nothing can play the sound, this element warns, and throws it away. */
+const noDeviceWarning = "GstAutoAudioSink:speaker: ";
+const oftenTriedMs = 10_000;
+const shortPauseMs = 1000;
+const longPauseMs = 10_000;
+
+/**
+ * Plays the game's sound, or stays silent as long as there is no device; the game never waits for
+ * it.
+ */
 export class Speaker {
   muted = false;
   readonly #runtime: GStreamerRuntimeDescriptor;
@@ -22,6 +31,8 @@ export class Speaker {
   #device: string | null = null;
   #pipeline: ChildProcessWithoutNullStreams | null = null;
   #sampleRate = 0;
+  #silentSince = 0;
+  #nextTry: NodeJS.Timeout | undefined;
 
   constructor(runtime: GStreamerRuntimeDescriptor, sink: string, report: SoundReport | null) {
     this.#runtime = runtime;
@@ -47,14 +58,8 @@ export class Speaker {
     if (sampleRate === this.#sampleRate) return;
     this.stop();
     this.#sampleRate = sampleRate;
-    // The queue throws away what a device that lags behind would only play late.
-    this.#pipeline = startPipeline(
-      this.#runtime,
-      `fdsrc fd=0
-       ! rawaudioparse format=pcm pcm-format=s16le num-channels=2 sample-rate=${sampleRate}
-       ! queue leaky=downstream max-size-time=${longestBacklogMs}000000 max-size-bytes=0 max-size-buffers=0
-       ! audioconvert ! audioresample ! ${this.#describeSink()} sync=false`,
-    );
+    this.#silentSince = performance.now();
+    this.#start();
   }
 
   /** `samples`: 16 bits for the left, 16 bits for the right. */
@@ -72,9 +77,44 @@ export class Speaker {
   }
 
   stop(): void {
+    clearTimeout(this.#nextTry);
     this.#pipeline?.kill();
     this.#pipeline = null;
     this.#sampleRate = 0;
+  }
+
+  #start(): void {
+    const startedAt = performance.now();
+    // The queue throws away what a device that lags behind would only play late.
+    const pipeline = startPipeline(
+      this.#runtime,
+      `fdsrc fd=0
+       ! rawaudioparse format=pcm pcm-format=s16le num-channels=2 sample-rate=${this.#sampleRate}
+       ! queue leaky=downstream max-size-time=${longestBacklogMs}000000 max-size-bytes=0 max-size-buffers=0
+       ! audioconvert ! audioresample ! ${this.#describeSink()} sync=false`,
+      { isTalkative: true },
+    );
+    this.#pipeline = pipeline;
+    const noteSilence = () => {
+      if (pipeline !== this.#pipeline) return;
+      if (performance.now() - startedAt > oftenTriedMs) this.#silentSince = performance.now();
+      this.#tryAgainLater();
+    };
+    pipeline.once("exit", noteSilence);
+    pipeline.stdout.on("data", (words) => words.includes(noDeviceWarning) && noteSilence());
+  }
+
+  /** The sound system may restart, and a device be plugged in again. */
+  #tryAgainLater(): void {
+    const isNewSilence = performance.now() - this.#silentSince < oftenTriedMs;
+    clearTimeout(this.#nextTry);
+    this.#nextTry = setTimeout(
+      () => {
+        this.#pipeline?.kill();
+        this.#start();
+      },
+      isNewSilence ? shortPauseMs : longPauseMs,
+    );
   }
 
   #describeSink(): string {

@@ -10,12 +10,17 @@ export const systemGStreamer: GStreamerRuntimeDescriptor = {
   pluginScannerPath: null,
 };
 
-/** Runs a pipeline as a process of its own; its elements read and write the standard streams. */
+/**
+ * Runs a pipeline as a process of its own; its elements read and write the standard streams. One that
+ * writes nothing can tell there what it does.
+ */
 export function startPipeline(
   runtime: GStreamerRuntimeDescriptor,
   description: string,
+  { isTalkative = false } = {},
 ): ChildProcessWithoutNullStreams {
-  const pipeline = spawn(runtime.launchExecutablePath, ["-q", ...description.split(/\s+/)], {
+  const options = isTalkative ? [] : ["-q"];
+  const pipeline = spawn(runtime.launchExecutablePath, [...options, ...description.split(/\s+/)], {
     env: createEnvironment(runtime),
     windowsHide: true,
   });
