@@ -536,7 +536,7 @@ test("plays the sound on the chosen device, or else where the system wants it", 
     await expect.poll(listSinks).toEqual(sinks);
   }
   const readSourceFrames = () =>
-    Number(/Desktop audio metrics:.* sourceFrames=(\d+)/.exec(runner.errorOutput)?.[1]);
+    Number(/[\s\S]*Desktop audio metrics:.* sourceFrames=(\d+)/.exec(runner.errorOutput)?.[1]);
   await expect.poll(readSourceFrames, { timeout: 5000 }).toBeGreaterThan(20_000);
 });
 

@@ -314,6 +314,21 @@ describe("the end of the runner", () => {
     expect(existsSync(lastFilePath)).toBe(true);
   });
 
+  it("ends with all runners that still save, and begins no game that waited for them", async () => {
+    const lastFilePath = path.join(userDataPath, "battery.srm");
+    const host = startHost();
+    await host.play(`[outlive ${lastFilePath}]`);
+    host.runner.stop();
+    const next = host.play("The next game");
+    next.catch(() => {});
+    await new Promise(setImmediate);
+    host.runner.stop();
+    await host.runner.farewell;
+    expect(existsSync(lastFilePath)).toBe(true);
+    await expect(next).rejects.toThrow("stopped before it began");
+    expect(host.runner.getStatusSnapshot().phase).toBe("stopped");
+  });
+
   it("first does what must be done before a game ends, whoever ends it", async () => {
     const host = startHost();
     const gamesEnded: (string | undefined)[] = [];

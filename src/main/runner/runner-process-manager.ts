@@ -65,8 +65,8 @@ export class RunnerProcessManager {
     supportedPlatformIds: [],
   };
   private runnerProcess: RunnerProcess | null = null;
-  /** Resolves once the runner stopped last is gone. Until then it may still write what a game saved. */
-  farewell = Promise.resolve();
+  /** Resolves once all stopped runners are gone. Until then they may still write what a game saved. */
+  farewell: Promise<unknown> = Promise.resolve();
   private latestLaunch: Payload<"loadRom"> | null = null;
 
   private readonly statusListeners = new ListenerSet<RunnerStatusSnapshot>();
@@ -265,7 +265,7 @@ export class RunnerProcessManager {
     const { runnerProcess } = this;
     this.forgetProcess();
     this.pendingCommands.rejectAll(new Error(detail), pendingCommandsResolvedOnExpectedRunnerStop);
-    if (runnerProcess) this.farewell = runnerProcess.end(signal);
+    if (runnerProcess) this.farewell = Promise.all([this.farewell, runnerProcess.end(signal)]);
     this.showNoRunner("stopped", detail);
   }
 
@@ -305,8 +305,10 @@ export class RunnerProcessManager {
     this.latestLaunch = payload;
     const detail = `Loading ${payload.title} with ${payload.coreId}`;
     this.updateStatus({ ...this.status, detail, phase: "loading" });
+    const { runnerProcess } = this;
     try {
-      await this.farewell; // the game reads what that one saves
+      await this.farewell; // the game reads what those save
+      if (runnerProcess?.exitExpected) throw new Error("The game was stopped before it began.");
       await this.send("loadRom", payload);
     } catch (error) {
       if (this.latestLaunch === payload && this.status.phase === "loading") {

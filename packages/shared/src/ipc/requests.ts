@@ -100,7 +100,8 @@ export const desktopIpcRequests = {
     getRunnerStatusSnapshot: request<RunnerStatusSnapshot>(),
     getNativeControllerMetadata: request<NativeControllerMetadataSnapshot>(),
     getDiscControlSnapshot: requestWith<SessionRequest, DiscControlSnapshot>(),
-    loadRom: requestWith<LoadRomPayload, void>(),
+    /** Gives the id of the session that it has opened. */
+    loadRom: requestWith<LoadRomPayload, string | undefined>(),
     closeRom: requestWith<SessionRequest, void>(),
     forceStopRunner: request<void>(),
     pause: requestWith<SessionRequest, void>(),

@@ -7,7 +7,10 @@ import type {
 } from "@retrovane/shared/emulation";
 import { app } from "electron";
 import type { RunnerProcessManager } from "../../runner/runner-process-manager.ts";
-import type { DesktopClipCaptureStatusService } from "./clip-capture-status.ts";
+import {
+  type DesktopClipCaptureStatusService,
+  refreshClipCaptureStatus,
+} from "./clip-capture-status.ts";
 import type { DesktopClipLibraryService } from "./clip-library.ts";
 
 const longestWaitMs = 5000;
@@ -120,18 +123,7 @@ async function writeClip(
     await pendingEntry.discard().catch(() => {});
     throw error;
   } finally {
-    await refreshCaptureStatus(services);
-  }
-}
-
-async function refreshCaptureStatus({
-  desktopClipCaptureStatusService,
-  runnerProcessManager,
-}: ClipCaptureServices): Promise<void> {
-  try {
-    const status = await runnerProcessManager.getClipCaptureStatusSnapshot();
-    desktopClipCaptureStatusService.update(status);
-  } catch {
     // The capture's own outcome is what the page must hear.
+    await refreshClipCaptureStatus(services).catch(() => {});
   }
 }

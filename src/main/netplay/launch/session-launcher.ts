@@ -46,7 +46,7 @@ export class DesktopNetplaySessionLauncher {
       startPaused: false,
     });
     context.netplaySessionId = runner.getStatusSnapshot().activeSession?.sessionId ?? null;
-    await updateClipStatusAfterLaunch(this.services);
+    void updateClipStatusAfterLaunch(this.services);
     await this.services.syncStartupCheatsForActiveGame(libraryGame.id, appSettings);
   }
 }

@@ -1,7 +1,12 @@
 import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import path from "node:path";
-import type { LoadRomPayload, RunnerLoadRomPayload } from "@retrovane/shared/emulation";
+import {
+  idleClipCaptureStatusSnapshot,
+  type LoadRomPayload,
+  type RunnerLoadRomPayload,
+  type RunnerStatusSnapshot,
+} from "@retrovane/shared/emulation";
 import { defaultDesktopAudioVideoSettingsSnapshot } from "@retrovane/shared/settings";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { launchGame } from "./launch-game.ts";
@@ -85,6 +90,26 @@ describe("a launch", () => {
     expect(syncStartupCheatsForActiveGame).toHaveBeenCalledWith("game-1", appSettings);
     expect(warn).toHaveBeenCalledTimes(2);
     warn.mockRestore();
+  });
+
+  it("doesn't wait for the clip status, which counts as long as its game runs", async () => {
+    const status = { ...idleClipCaptureStatusSnapshot, encoderAvailable: true };
+    const answers: (() => void)[] = [];
+    getClipCaptureStatusSnapshot.mockImplementation(
+      () => new Promise((resolve) => answers.push(() => resolve(status))),
+    );
+    const getStatus = () => services.desktopClipCaptureStatusService.getSnapshot();
+    const runnerStatus = vi.spyOn(services.runnerProcessManager, "getStatusSnapshot");
+    await launch();
+    runnerStatus.mockReturnValue({ activeSession: null } as RunnerStatusSnapshot);
+    answers[0]?.();
+    await new Promise(setImmediate);
+    expect(getStatus()).toBe(idleClipCaptureStatusSnapshot);
+
+    runnerStatus.mockRestore();
+    await launch();
+    answers[1]?.();
+    await expect.poll(getStatus).toBe(status);
   });
 });
 

@@ -18,7 +18,10 @@ import {
   type DesktopAppSettingsSnapshot,
   getDesktopGameSpeedRatio,
 } from "@retrovane/shared/settings";
-import type { DesktopClipCaptureStatusService } from "../../library/clips/clip-capture-status.ts";
+import {
+  type DesktopClipCaptureStatusService,
+  refreshClipCaptureStatus,
+} from "../../library/clips/clip-capture-status.ts";
 import type { DesktopClipGStreamerRuntimeResolver } from "../../library/clips/gstreamer-runtime.ts";
 import type { DesktopManagedLibraryPathResolver } from "../../library/managed/managed-library-paths.ts";
 import type { DesktopAppSettingsService } from "../../settings/app-settings.ts";
@@ -52,19 +55,24 @@ export interface GameLaunchServices {
   ): Promise<void>;
 }
 
-/** Turns the page's short request into the runner's full command, and waits for the game. */
+/**
+ * Turns the page's short request into the runner's full command, and waits for the game. Gives the id
+ * of its session.
+ */
 export async function launchGame(
   services: GameLaunchServices,
   request: LoadRomPayload,
-): Promise<void> {
+): Promise<string | undefined> {
   const { appSettings, command } = await prepareLaunch(services, request);
   await services.runnerProcessManager.loadRom(command);
+  const { activeSession } = services.runnerProcessManager.getStatusSnapshot();
 
   // The game runs now: a failure from here on must not make the page believe that it doesn't.
-  await updateClipStatusAfterLaunch(services);
+  void updateClipStatusAfterLaunch(services);
   await warnOnFailure("Cheat sync after the launch", () =>
     services.syncStartupCheatsForActiveGame(request.gameId, appSettings),
   );
+  return activeSession?.sessionId;
 }
 
 /** Readies the files that the game needs beside its own. */
@@ -112,11 +120,11 @@ export async function prepareLaunch(
   return { appSettings, command };
 }
 
+/** Nothing waits for it: the runner looks for encoders first, which can take a minute. */
 export function updateClipStatusAfterLaunch(services: GameLaunchServices): Promise<void> {
-  return warnOnFailure("Clip capture status after the launch", async () => {
-    const status = await services.runnerProcessManager.getClipCaptureStatusSnapshot();
-    services.desktopClipCaptureStatusService.update(status);
-  });
+  return warnOnFailure("Clip capture status after the launch", () =>
+    refreshClipCaptureStatus(services),
+  );
 }
 
 async function createClipRecordingSettings(

@@ -37,7 +37,7 @@ function createPlay({ gameplay = {}, slots = [] as SaveStateSlot[], systemId = "
     copySaveStateSlotToLibrary: vi.fn(),
     deleteSaveState: vi.fn(),
     forceStopEmulatorSession: vi.fn(end),
-    launchLibraryGame: vi.fn(async () => {
+    launchLibraryGame: vi.fn(async (): Promise<string | undefined> => {
       activeSession = {
         coreId: "mgba",
         gameId: game.id,
@@ -46,6 +46,7 @@ function createPlay({ gameplay = {}, slots = [] as SaveStateSlot[], systemId = "
         sessionId: "session",
         title: game.title,
       };
+      return activeSession.sessionId;
     }),
     listSaveStates: vi.fn(async () => slots),
     loadEmulatorState: vi.fn(async () => {}),
@@ -250,7 +251,7 @@ test("a launch that was stopped on its way closes the game without an autosave",
   const launch = backEnd.launchLibraryGame.getMockImplementation();
   backEnd.launchLibraryGame.mockImplementationOnce(async () => {
     await new Promise((resolve) => setTimeout(resolve, 500));
-    await launch?.();
+    return launch?.();
   });
   const launched = session.playLibraryGame("game");
   await vi.advanceTimersByTimeAsync(100);
@@ -260,6 +261,37 @@ test("a launch that was stopped on its way closes the game without an autosave",
   await launched;
   expect(backEnd.closeEmulatorSession).toHaveBeenCalledExactlyOnceWith("session");
   expect(backEnd.saveEmulatorState).not.toHaveBeenCalled();
+});
+
+test("a launch that was stopped while it waited for another neither plays nor closes the next", async () => {
+  const { backEnd, session } = createPlay();
+  const launch = backEnd.launchLibraryGame.getMockImplementation();
+  backEnd.launchLibraryGame.mockImplementationOnce(async () => {
+    await new Promise((resolve) => setTimeout(resolve, 500));
+    return launch?.();
+  });
+  const launches = [];
+  for (let clicks = 0; clicks < 3; clicks++) {
+    session.stopPendingLaunch();
+    launches.push(session.playLibraryGame("game"));
+    await vi.advanceTimersByTimeAsync(100);
+  }
+  await vi.advanceTimersByTimeAsync(500);
+  await Promise.all(launches);
+  expect(backEnd.launchLibraryGame).toHaveBeenCalledTimes(2);
+  expect(backEnd.closeEmulatorSession).toHaveBeenCalledOnce();
+});
+
+test("a stopped launch leaves a game alone that has begun in its place", async () => {
+  const { backEnd, session } = createPlay();
+  const launch = backEnd.launchLibraryGame.getMockImplementation();
+  backEnd.launchLibraryGame.mockImplementationOnce(async () => {
+    session.stopPendingLaunch();
+    await launch?.(); // as a room does
+    return "an earlier session";
+  });
+  await session.playLibraryGame("game");
+  expect(backEnd.closeEmulatorSession).not.toHaveBeenCalled();
 });
 
 test("a launch that was stopped while it looked for an autosave asks nothing", async () => {

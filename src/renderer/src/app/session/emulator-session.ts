@@ -260,12 +260,13 @@ export class EmulatorSession {
     const dependencies = this.#dependencies;
     const { gameplay } = await dependencies.loadAppSettings();
     const { game, platform } = this.#findGame(launch.gameId);
+    if (launch.isStopped) return;
     dependencies.protectAutosaveOf(resume || keepsAutosave ? game.id : undefined);
-    await dependencies.launchLibraryGame(game, platform);
+    const sessionId = await dependencies.launchLibraryGame(game, platform);
     const status = await dependencies.refreshRunnerStatusSnapshot();
     if (launch.isStopped) {
-      if (status.activeSession?.gameId !== game.id) return;
-      await dependencies.closeEmulatorSession(status.activeSession.sessionId);
+      if (!sessionId || status.activeSession?.sessionId !== sessionId) return;
+      await dependencies.closeEmulatorSession(sessionId);
       await dependencies.refreshRunnerStatusSnapshot();
       return;
     }

@@ -36,7 +36,7 @@ export function createScriptedDesktop(answers: Record<string, unknown>) {
     getInputMappingProfile: async () => null,
     getRunnerStatusSnapshot: async () => idleRunner,
     listSaveStates: async () => [],
-    loadRom: async () => {},
+    loadRom: async () => undefined,
     onRawEmulatorFrameReady: () => () => {},
     platform: "linux",
     setInputState: async () => {},
