@@ -96,6 +96,23 @@ it("says and tries nothing where the service is switched off", async () => {
   expect(signer.createHeaders).not.toHaveBeenCalled();
 });
 
+it("connects anew when the service no longer answers, as after sleep", async () => {
+  const { presence, server } = await startPresence();
+  const first = await waitForConnection(server, 1);
+  for (const snapshot of ["first pong", "second pong"]) {
+    first.socket.once("ping", () => first.send({ snapshot, type: "presence.snapshot" }));
+    await vi.advanceTimersByTimeAsync(20_000);
+    await waitUntil(() => presence.getLatestSnapshot() === snapshot);
+  }
+  first.socket.pause();
+  await vi.advanceTimersByTimeAsync(39_999);
+  expect(server.connections).toHaveLength(1);
+  await vi.advanceTimersByTimeAsync(1);
+  await waitUntil(() => vi.getTimerCount() === 1); // until it tries again
+  await vi.advanceTimersByTimeAsync(3_000);
+  await waitForConnection(server, 2);
+});
+
 it("drops a socket that opens too late", async () => {
   const { presence, server, signer } = await startPresence(null);
   let sign = () => {};

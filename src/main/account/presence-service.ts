@@ -8,6 +8,7 @@ import type { DesktopAppSettingsService } from "../settings/app-settings.ts";
 const reconnectDelayMs = 3_000;
 const defaultHeartbeatIntervalMs = 30_000;
 const shortestHeartbeatIntervalMs = 5_000;
+const pingIntervalMs = 20_000;
 const longestTimerMs = 2 ** 31 - 1;
 
 const presenceMessage = v.looseObject({ type: v.string() });
@@ -131,6 +132,7 @@ export class DesktopPresenceService {
       onError: (error) => console.warn("Desktop presence socket error.", error),
       onMessage: (data) => this.handleMessage(data),
     });
+    socket.requirePongs(pingIntervalMs);
   }
 
   private handleMessage(data: Buffer): void {

@@ -55,6 +55,23 @@ export class ServiceSocket {
     this.socket.resume();
   }
 
+  /**
+   * Closes a connection that is no more, as after sleep or on another network: one that hasn't
+   * answered a ping when the next is due.
+   */
+  requirePongs(intervalMs: number): void {
+    let isAnswered = true;
+    this.socket.on("pong", () => {
+      isAnswered = true;
+    });
+    const timer = setInterval(() => {
+      if (!isAnswered) this.socket.terminate();
+      else if (this.isOpen) this.socket.ping();
+      isAnswered = false;
+    }, intervalMs).unref();
+    this.socket.once("close", () => clearInterval(timer));
+  }
+
   /** `whenSent` hears when the data has left for the network, or why it hasn't. */
   send(data: string | Uint8Array, whenSent: (error?: Error) => void = () => {}): void {
     this.socket.send(data, whenSent);
