@@ -440,7 +440,12 @@ test("serves frames only to who knows the token", async () => {
   stranger.on("data", (chunk) => received.push(chunk)).on("error", () => {});
   await once(stranger, "close");
   expect(received).toEqual([]);
+
+  const strangers = Array.from({ length: 100 }, () => connect(port, host).on("error", () => {}));
+  const countOpen = () => strangers.filter((each) => !each.resume().closed).length;
+  await expect.poll(countOpen).toBe(20);
   await runner.waitForPicture();
+  for (const each of strangers) each.destroy();
 });
 
 test("sends frames as PNG events to a host that asks for them", async () => {

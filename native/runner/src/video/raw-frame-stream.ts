@@ -1,6 +1,7 @@
 import { randomBytes, timingSafeEqual } from "node:crypto";
 import { once } from "node:events";
 import { type AddressInfo, createServer, type Server, type Socket } from "node:net";
+import { Strangers } from "@retrovane/node-kit/strangers";
 import type { RawFrameStreamReadyPayload } from "@retrovane/shared/emulation";
 import type { FrameOutput, NewestFrame } from "./frame-output.ts";
 import { pictureSize, writeRgba } from "./pixels.ts";
@@ -9,13 +10,13 @@ const host = "127.0.0.1";
 const streamVersion = 1;
 const headerLength = 36;
 const pixelFormat = Buffer.from("rgba8888");
-const tokenTimeoutMs = 5000;
 
 /** Serves uncompressed frames on a loopback port to the one client that knows the token. */
 export class RawFrameStream implements FrameOutput {
   readonly #sendReady: (payload: RawFrameStreamReadyPayload) => void;
   #server: Server | null = null;
   #token = "";
+  readonly #strangers = new Strangers();
   #client: Socket | null = null;
   #frame: NewestFrame | null = null;
   #pixels = new Uint8Array(0);
@@ -49,7 +50,7 @@ export class RawFrameStream implements FrameOutput {
     const refuse = () => socket.destroy();
     socket.on("error", refuse);
     socket.setNoDelay(true);
-    socket.setTimeout(tokenTimeoutMs, refuse);
+    this.#strangers.add(socket);
     const expected = Buffer.from(`${this.#token}\n`);
     let received = Buffer.alloc(0);
     socket.on("data", (chunk) => {
@@ -60,7 +61,7 @@ export class RawFrameStream implements FrameOutput {
         return;
       }
       socket.removeAllListeners("data").resume();
-      socket.setTimeout(0);
+      this.#strangers.trust(socket);
       this.#serve(socket);
     });
   }

@@ -2,6 +2,7 @@ import { randomBytes, randomUUID } from "node:crypto";
 import { once } from "node:events";
 import http from "node:http";
 import type { AddressInfo, Socket } from "node:net";
+import { Strangers } from "@retrovane/node-kit/strangers";
 import { type WebSocket, WebSocketServer } from "ws";
 import {
   fromServedSchemePath,
@@ -19,10 +20,6 @@ export interface ExpectedSocket {
   forget(): void;
 }
 
-/** Connections of programs that don't show the token, which anybody on this computer can open. */
-const strangerPatienceMs = 10_000;
-const mostStrangers = 20;
-
 /**
  * Serves the page, the custom schemes and the page's sockets on a loopback port. Only the browser
  * that got this start's token as a cookie is answered, but for an empty first page.
@@ -37,11 +34,11 @@ class PageServer {
   readonly #server = http.createServer({ requireHostHeader: false });
   readonly #sockets = new WebSocketServer({ maxPayload: 0, noServer: true });
   readonly #expectedSockets = new Map<string, (socket: WebSocket) => void>();
-  readonly #strangers = new Set<Socket>();
+  readonly #strangers = new Strangers();
   #port: Promise<number> | null = null;
 
   constructor() {
-    this.#server.on("connection", (socket) => this.#limitStrangers(socket));
+    this.#server.on("connection", (socket) => this.#strangers.add(socket));
     // Left to itself, Node would answer some requests before anybody has asked for the token.
     for (const event of ["request", "checkContinue", "checkExpectation"]) {
       this.#server.on(event, (request, response) => this.#answer(request, response));
@@ -102,26 +99,11 @@ class PageServer {
     }
   }
 
-  #limitStrangers(newest: Socket): void {
-    this.#strangers.add(newest);
-    const giveUp = setTimeout(() => this.#dismissStranger(newest), strangerPatienceMs).unref();
-    newest.once("close", () => {
-      clearTimeout(giveUp);
-      this.#strangers.delete(newest);
-    });
-    const [oldest] = this.#strangers;
-    if (oldest && this.#strangers.size > mostStrangers) this.#dismissStranger(oldest);
-  }
-
-  #dismissStranger(socket: Socket): void {
-    if (this.#strangers.delete(socket)) socket.destroy();
-  }
-
   #isFromOwnBrowser({ headers, socket }: http.IncomingMessage): boolean {
     const { cookie = "", host, origin = pageOrigin } = headers;
     const token = `${this.cookie.name}=${this.cookie.value}`;
     const isOwn = host === pageHost && origin === pageOrigin && cookie.split("; ").includes(token);
-    if (isOwn) this.#strangers.delete(socket);
+    if (isOwn) this.#strangers.trust(socket);
     return isOwn;
   }
 }
