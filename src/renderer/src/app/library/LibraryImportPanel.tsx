@@ -112,9 +112,7 @@ function RunnerNotice() {
   return (
     <div className={styles.runner} role="status">
       <Badge variant={variant}>{label}</Badge>
-      <span className={styles.detail} title={detail}>
-        {detail}
-      </span>
+      <span className={styles.detail}>{detail}</span>
     </div>
   );
 }
