@@ -1,5 +1,6 @@
 import type { NetplayLobbyPreview, NetplayVoiceView } from "@retrovane/shared/netplay";
 import { CircleCheck, Gamepad2, Users } from "lucide-react";
+import { freshStartLabel } from "../netplay/starting-points.ts";
 import { createLobbyPlayerDisplayName } from "./lobby-players.ts";
 import styles from "./lobby-setup.module.css";
 
@@ -29,7 +30,7 @@ export function LobbyPreviewCard({ joinBlockedReason, preview }: LobbyPreviewCar
   const facts = {
     Host: host ? createLobbyPlayerDisplayName(host, host.playerIndex) : "Host unavailable",
     Players: `${onlineCount} online / ${players.length} slots`,
-    Start: game?.startStateLabel ?? "Start fresh",
+    Start: game?.startStateLabel ?? freshStartLabel,
     Voice: createLobbyPreviewVoiceLabel(voice),
   };
   const Icon = joinBlockedReason ? Users : CircleCheck;

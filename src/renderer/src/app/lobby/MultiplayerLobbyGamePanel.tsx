@@ -23,6 +23,7 @@ import {
   useDesktopHomeModel,
   usePlatformLabels,
 } from "../library/useDesktopHomeModel.ts";
+import { freshStartLabel } from "../netplay/starting-points.ts";
 import { PlatformIcon } from "../platform-icons/PlatformIcon.tsx";
 import { useApplication } from "../root/ApplicationContext.ts";
 import styles from "./lobby-game.module.css";
@@ -166,7 +167,7 @@ function GameDetails({ game, policy }: PartProps) {
           onClick={application.lobbyUi.openStartPointModal}
         >
           <Database size={15} aria-hidden="true" />
-          Starting point: {proposed?.startStateLabel ?? "Start fresh"}
+          Starting point: {proposed?.startStateLabel ?? freshStartLabel}
           <SlidersHorizontal size={14} aria-hidden="true" />
           Change
         </Button>

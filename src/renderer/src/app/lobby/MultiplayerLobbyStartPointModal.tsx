@@ -9,6 +9,7 @@ import {
   countAvailableOptions,
   createNetplayStartingPointGroups,
   createNetplayStartingPointId,
+  freshStartLabel,
   type NetplayStartingPointGroup,
 } from "../netplay/starting-points.ts";
 import { useApplication } from "../root/ApplicationContext.ts";
@@ -49,7 +50,7 @@ export function MultiplayerLobbyStartPointModal({
       {errorMessage && <p role="alert">{errorMessage}</p>}
       <Tabs aria-label="Multiplayer starting mode">
         <Tab active={mode === "fresh"} onClick={() => setMode("fresh")}>
-          Start fresh
+          {freshStartLabel}
         </Tab>
         <Tab
           active={mode === "state"}
@@ -65,7 +66,7 @@ export function MultiplayerLobbyStartPointModal({
           <div className={styles.line}>
             <Play size={20} aria-hidden="true" />
             <span className={textStyles.lines}>
-              <strong className={textStyles.name}>Start fresh</strong>
+              <strong className={textStyles.name}>{freshStartLabel}</strong>
               <span className={textStyles.detail}>
                 Boot the selected game normally when everyone readies up.
               </span>
@@ -74,7 +75,7 @@ export function MultiplayerLobbyStartPointModal({
               size="md"
               variant="primary"
               active={selected.kind === "fresh"}
-              onClick={() => choose({ kind: "fresh" }, "Start fresh")}
+              onClick={() => choose({ kind: "fresh" }, freshStartLabel)}
             >
               Use Start Fresh
             </Button>

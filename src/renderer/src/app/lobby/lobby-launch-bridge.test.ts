@@ -33,11 +33,16 @@ beforeEach(() => vi.useFakeTimers());
 afterEach(() => vi.useRealTimers());
 
 /** One player with a scripted back end. */
-async function createPlayer(role: "guest" | "host") {
+async function createPlayer(
+  role: "guest" | "host",
+  {
+    launch = null,
+    startStateLabel,
+  }: { launch?: NetplayLobbyPendingLaunch | null; startStateLabel?: string } = {},
+) {
   const calls: string[] = [];
   const toasts: DesktopToast[] = [];
   let activeSession: RunnerActiveSession | undefined;
-  let launch: NetplayLobbyPendingLaunch | null = null;
   let tellLobby = (_snapshot: LobbySnapshot) => {};
   let tellRoom = (_snapshot: RoomSnapshot) => {};
   const createLobbySnapshot = (): LobbySnapshot => ({
@@ -45,9 +50,10 @@ async function createPlayer(role: "guest" | "host") {
     assignedPlayerIndex: role === "host" ? 0 : 1,
     connected: true,
     lobby: {
+      lobbyId: "lobby",
       pendingLaunch: launch,
       players: [],
-      selectedGame: { game: { title: "Star Orchard" }, proposalId: "proposal" },
+      selectedGame: { game: { startStateLabel, title: "Star Orchard" }, proposalId: "proposal" },
     } as unknown as NetplayLobby,
     phase: "connected",
     selectedLocalLibraryGameId: "game",
@@ -81,6 +87,10 @@ async function createPlayer(role: "guest" | "host") {
     }),
     returnDesktopNetplayLobbyToLobby: vi.fn(async () => {
       calls.push("return");
+      return createLobbySnapshot();
+    }),
+    selectDesktopNetplayLobbyGame: vi.fn(async ({ game }) => {
+      calls.push(`propose: ${game.startStateLabel}`);
       return createLobbySnapshot();
     }),
     getDesktopNetplayLobbyStateSnapshot: async () => createLobbySnapshot(),
@@ -161,6 +171,18 @@ test("a host starts the game once, shares its room, and returns when it ends, ag
   await host.launch({ ...preparing, requestedAtMs: 2 });
   expect(host.calls).toEqual(["close game", "start game", "create room", "publish"]);
 });
+
+test.each([preparing, ready])(
+  "a host who comes back to a launch that is $status ends it, and starts anew",
+  async (launch) => {
+    const host = await createPlayer("host", { launch, startStateLabel: "Slot 3" });
+    expect(host.calls.splice(0)).toEqual(["return"]);
+    await host.launch(null);
+    expect(host.calls.splice(0)).toEqual(["propose: Start fresh"]);
+    await host.launch({ ...preparing, requestedAtMs: 2 });
+    expect(host.calls).toEqual(["start game", "create room", "publish"]);
+  },
+);
 
 test("a room that can't be created is told of once, and leaves neither game nor launch", async () => {
   const host = await createPlayer("host");

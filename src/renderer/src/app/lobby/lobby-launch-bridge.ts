@@ -42,6 +42,8 @@ export class LobbyLaunchBridge {
   #enteredLaunch: Launch | undefined;
   #returnedLaunch: Launch | undefined;
   #isEnteringRoom = false;
+  /** The lobby that this page hosts, once nothing is left of what was begun before it was there. */
+  #hostedLobbyId: string | undefined;
   /** The host's own room: the lobby knows it only later. */
   #publishedRoom: { code: string; launch: Launch } | undefined;
   /** The room that is played, or was the last time. */
@@ -64,7 +66,8 @@ export class LobbyLaunchBridge {
 
   #follow(): void {
     const { lobby, netplay } = this.#dependencies;
-    const { busy, snapshot: room } = netplay.store.getState();
+    const { busy, isKnown, snapshot: room } = netplay.store.getState();
+    if (!isKnown) return;
     const isRoomActive = isActiveDesktopNetplayPhase(room.phase);
     const wasRoomActive = this.#wasRoomActive;
     this.#wasRoomActive = isRoomActive;
@@ -83,8 +86,21 @@ export class LobbyLaunchBridge {
       return; // what is decided now follows once that is over
     } else if (isRoomActive) {
       if (this.#isInLobby && this.#roomCode && !isRoomOfLaunch) this.#leaveForeignRoom();
+    } else if (this.#isHostNewHere) {
+      this.#takeOver();
     } else if (launch) {
       this.#enterRoom(launch);
+    }
+  }
+
+  /** Nobody knows any longer from where the game of the lobby would start. */
+  #takeOver(): void {
+    const { lobby } = this.#dependencies;
+    if (this.#launch) {
+      this.#returnLaunch(this.#launch);
+    } else {
+      this.#hostedLobbyId = lobby.store.getState().snapshot.lobby?.lobbyId;
+      lobby.proposeFreshStart();
     }
   }
 
@@ -211,6 +227,15 @@ export class LobbyLaunchBridge {
 
   get #isInLobby(): boolean {
     return this.#dependencies.lobby.store.getState().snapshot.lobby !== null;
+  }
+
+  get #isHostNewHere(): boolean {
+    const { snapshot } = this.#dependencies.lobby.store.getState();
+    return (
+      snapshot.connected &&
+      resolveLobbyGamePolicy(snapshot).isHost &&
+      snapshot.lobby?.lobbyId !== this.#hostedLobbyId
+    );
   }
 
   #isRoomOf(launch: Launch): boolean {

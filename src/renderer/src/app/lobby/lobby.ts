@@ -7,7 +7,7 @@ import {
   type NetplayVoiceMode,
 } from "@retrovane/shared/netplay";
 import { createStore, type StoreApi } from "zustand/vanilla";
-import { defaultDesktopNetplayStartingPoint } from "../netplay/starting-points.ts";
+import { defaultDesktopNetplayStartingPoint, freshStartLabel } from "../netplay/starting-points.ts";
 import type { DesktopServices } from "../services/desktop-services.ts";
 import { attempt } from "../toasts/attempt.ts";
 import type { ShowToast } from "../toasts/toast-queue.ts";
@@ -55,6 +55,7 @@ interface LobbyDependencies
     | "previewDesktopNetplayLobby"
     | "publishDesktopNetplayLobbyGameRoom"
     | "returnDesktopNetplayLobbyToLobby"
+    | "selectDesktopNetplayLobbyGame"
     | "selectDesktopNetplayLobbyLibraryGame"
     | "sendDesktopNetplayLobbyChat"
     | "setDesktopNetplayLobbyGameReadiness"
@@ -176,6 +177,20 @@ export class Lobby {
         this.#dependencies.selectDesktopNetplayLobbyLibraryGame({ libraryGameId, startStateLabel }),
       ));
     if (isSelected) this.store.setState({ selectedStartingPoint });
+  };
+
+  /** For a lobby whose starting point only an application that is gone has known. */
+  proposeFreshStart = async (): Promise<void> => {
+    this.#resetStartingPoint();
+    const game = this.store.getState().snapshot.lobby?.selectedGame?.game;
+    if (!game || (game.startStateLabel ?? freshStartLabel) === freshStartLabel) return;
+    await this.#attempt("setStartPoint", async () =>
+      this.#show(
+        await this.#dependencies.selectDesktopNetplayLobbyGame({
+          game: { ...game, startStateLabel: freshStartLabel },
+        }),
+      ),
+    );
   };
 
   setSelectedGameReadiness = async (

@@ -13,6 +13,8 @@ import { defaultDesktopNetplayStartingPoint } from "./starting-points.ts";
 
 export interface NetplayState {
   busy: boolean;
+  /** The back end has said which room it plays, if any. */
+  isKnown: boolean;
   /** A room is being created or joined: how that fails is told by the request itself. */
   isOpening: boolean;
   snapshot: DesktopNetplayStateSnapshot;
@@ -45,6 +47,7 @@ const ownLeaveReasons = ["gameClosed", "appClosing"];
 export class Netplay {
   readonly store: StoreApi<NetplayState> = createStore(() => ({
     busy: false,
+    isKnown: false,
     isOpening: false,
     snapshot: defaultDesktopNetplayStateSnapshot,
   }));
@@ -156,5 +159,5 @@ export class Netplay {
   }
 
   readonly #show = (snapshot: DesktopNetplayStateSnapshot): void =>
-    this.store.setState({ snapshot });
+    this.store.setState({ isKnown: true, snapshot });
 }

@@ -3,6 +3,7 @@ import type { DesktopNetplayStartingPoint } from "@retrovane/shared/netplay";
 import { describeSaveStateSlot } from "../session/save-states.ts";
 
 export const defaultDesktopNetplayStartingPoint: DesktopNetplayStartingPoint = { kind: "fresh" };
+export const freshStartLabel = "Start fresh";
 
 /** The saved states of one game, from which a room can start. */
 export interface SavedStartingPoints {
