@@ -19,7 +19,7 @@ interface LobbyDependencies {
   desktopAppSettingsService: Pick<DesktopAppSettingsService, "getSettings">;
   desktopLibrarySnapshotService: Pick<
     DesktopLibrarySnapshotService,
-    "getSnapshot" | "subscribeToChanges"
+    "listKnownGames" | "subscribeToChanges"
   >;
   desktopManagedLibraryPathResolver: DesktopManagedLibraryPathResolver;
   desktopNetplayCoordinator: NetplayRooms;

@@ -11,7 +11,7 @@ import { findGameContent, hashGameContent } from "../netplay/game-content.ts";
 /** Turns a game of the library into one that a lobby can be asked to play. */
 export class DesktopNetplayLobbyGameCandidateBuilder {
   constructor(
-    private readonly library: Pick<DesktopLibrarySnapshotService, "getSnapshot">,
+    private readonly library: Pick<DesktopLibrarySnapshotService, "listKnownGames">,
     private readonly hasher: DesktopNetplayFileHasher,
     private readonly platforms: readonly PlatformDescriptor[],
   ) {}
@@ -20,8 +20,8 @@ export class DesktopNetplayLobbyGameCandidateBuilder {
     libraryGameId: string,
     startStateLabel?: string | null,
   ): Promise<LobbyGameCandidate> {
-    const { libraryGames } = await this.library.getSnapshot();
-    const game = libraryGames.find(({ id }) => id === libraryGameId);
+    const games = await this.library.listKnownGames();
+    const game = games.find(({ id }) => id === libraryGameId);
     if (!game) throw new Error("The selected game is no longer in the library.");
     if ((game.discSet?.discCount ?? 1) > 1) {
       throw new Error("Multiplayer lobbies do not support multi-disc games yet.");

@@ -16,7 +16,7 @@ export class DesktopNetplayLocalRomFinder {
   private readonly lentRomPaths = new Map<string, string>();
 
   constructor(
-    private readonly library: Pick<DesktopLibrarySnapshotService, "getSnapshot">,
+    private readonly library: Pick<DesktopLibrarySnapshotService, "listKnownGames">,
     private readonly hasher: DesktopNetplayFileHasher,
   ) {}
 
@@ -25,8 +25,7 @@ export class DesktopNetplayLocalRomFinder {
   }
 
   async findInLibrary(game: LobbyGameCandidate): Promise<LocalRom | null> {
-    const { libraryGames } = await this.library.getSnapshot();
-    for (const libraryGame of libraryGames) {
+    for (const libraryGame of await this.library.listKnownGames()) {
       const { id, source, systemId } = libraryGame;
       if (systemId !== game.systemId || source.kind !== "file") continue;
       // A file that can't be read is no match.

@@ -5,7 +5,7 @@ import type { DesktopLibrarySnapshotService } from "../library/snapshot/library-
 import type { DesktopNetplayFileHasher } from "./file-hasher.ts";
 import { findGameContent, hashGameContent } from "./game-content.ts";
 
-type Library = Pick<DesktopLibrarySnapshotService, "getSnapshot">;
+type Library = Pick<DesktopLibrarySnapshotService, "listKnownGames">;
 
 /** Finds the game that a host plays. */
 export class DesktopNetplayLibraryGameResolver {
@@ -76,8 +76,8 @@ export class DesktopNetplayRoomMatcher {
 }
 
 async function requireGame(library: Library, id: string, message: string): Promise<LibraryGame> {
-  const { libraryGames } = await library.getSnapshot();
-  const game = libraryGames.find((candidate) => candidate.id === id);
+  const games = await library.listKnownGames();
+  const game = games.find((candidate) => candidate.id === id);
   if (!game) throw new Error(message);
   return game;
 }

@@ -691,6 +691,15 @@ it("shows what it has at once, while a watch folder is still copied", async () =
   expect(list(await library.snapshotService.getSnapshot())).toEqual(["gba One", "gba Two"]);
 });
 
+it("lets games be played while others are imported", async () => {
+  await writeFiles(folder, { "One.gba": "one", "Two.gba": "two" });
+  await importFiles("One.gba");
+  const importing = importFiles("Two.gba");
+  const known = await library.snapshotService.listKnownGames();
+  expect(known.map(({ title }) => title)).toEqual(["One"]);
+  expect((await importing).libraryGames).toHaveLength(2);
+});
+
 it("announces at its start only what has changed since", async () => {
   const listChangesAtStart = async () => {
     library = startTestLibrary();

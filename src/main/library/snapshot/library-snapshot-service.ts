@@ -107,6 +107,11 @@ export class DesktopLibrarySnapshotService {
     return this.reader.getSnapshot();
   }
 
+  /** The same without waiting: who wants to play takes a game that is there. */
+  async listKnownGames(): Promise<LibraryGame[]> {
+    return (await this.reader.getSnapshot()).libraryGames;
+  }
+
   /** Every game of the library, also discs that their sets hide, and duplicates. */
   async readSingleDiscs(): Promise<LibraryGame[]> {
     await this.lastImport;

@@ -23,12 +23,5 @@ export function createTestGame(filePath: string, changes: Partial<LibraryGame> =
 }
 
 export function createTestLibrary(...libraryGames: LibraryGame[]) {
-  return {
-    getSnapshot: async () => ({
-      featuredGameId: null,
-      importedSources: [],
-      libraryGames,
-      watchFolders: [],
-    }),
-  };
+  return { listKnownGames: async () => libraryGames };
 }
