@@ -1,30 +1,27 @@
-import type {
-  DesktopNetplayLobbyStateSnapshot,
-  NetplayLobbyChatMessage,
-} from "@retrovane/shared/netplay";
+import type { NetplayLobbyChatMessage } from "@retrovane/shared/netplay";
 
 const echoTimeLimitMs = 8_000;
 
 interface PendingLobbyChatAck {
   body: string;
   playerIndex: number;
-  settle(outcome: DesktopNetplayLobbyStateSnapshot | Error): void;
+  settle(failure?: Error): void;
 }
 
 /** Chat lines that the relay has not sent back yet, which alone proves that the others saw them. */
 export class PendingChatLines {
   private readonly lines = new Set<PendingLobbyChatAck>();
 
-  wait(body: string, playerIndex: number): Promise<DesktopNetplayLobbyStateSnapshot> {
+  wait(body: string, playerIndex: number): Promise<void> {
     return new Promise((resolve, reject) => {
       const line: PendingLobbyChatAck = {
         body,
         playerIndex,
-        settle: (outcome) => {
+        settle: (failure) => {
           clearTimeout(timer);
           this.lines.delete(line);
-          if (outcome instanceof Error) reject(outcome);
-          else resolve(outcome);
+          if (failure) reject(failure);
+          else resolve();
         },
       };
       const timer = setTimeout(
@@ -36,14 +33,11 @@ export class PendingChatLines {
   }
 
   /** Of several equal lines the oldest is meant. */
-  confirm(
-    { body, playerIndex }: NetplayLobbyChatMessage,
-    snapshot: DesktopNetplayLobbyStateSnapshot,
-  ): void {
+  confirm({ body, playerIndex }: NetplayLobbyChatMessage): void {
     const confirmed = [...this.lines].find(
       (line) => line.playerIndex === playerIndex && line.body === body,
     );
-    confirmed?.settle(snapshot);
+    confirmed?.settle();
   }
 
   fail(error: Error): void {

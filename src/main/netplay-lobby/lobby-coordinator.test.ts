@@ -145,9 +145,11 @@ it("sends a chat line once the others can read it", async () => {
   const last = expect(lines[2]).rejects.toThrow("was not confirmed by the server.");
   say(1, "1");
   say(0, "2");
-  expect((await lines[0])?.chatMessages).toHaveLength(2);
-  say(0, "3");
-  expect((await lines[1])?.chatMessages).toHaveLength(3);
+  say(1, "3");
+  // What came together with the echo is in the answer, too.
+  expect(await lines[0]).toBe(coordinator.getSnapshot());
+  say(0, "4");
+  expect((await lines[1])?.chatMessages).toHaveLength(4);
   await vi.advanceTimersByTimeAsync(8_000);
   await last;
   expect(listReceived(connection)[0]).toEqual({ body: "Hi there", lobbyEpoch: 1, type: "chat" });

@@ -234,7 +234,8 @@ export class DesktopNetplayLobbyCoordinator {
     } catch (error) {
       this.chat.fail(error as Error);
     }
-    return confirmed;
+    await confirmed;
+    return this.getSnapshot();
   }
 
   /** The library has changed. */
@@ -294,7 +295,7 @@ export class DesktopNetplayLobbyCoordinator {
     this.romRelay.handleServerMessage(message);
     this.readiness.queueReport();
     this.romRelay.requestTransfersForMissingPlayers();
-    if (message.type === "chatMessage") this.chat.confirm(message.message, snapshot);
+    if (message.type === "chatMessage") this.chat.confirm(message.message);
     if (message.type === "error") this.chat.fail(new Error(message.message));
   }
 
