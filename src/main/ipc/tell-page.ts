@@ -2,6 +2,7 @@ import type { FrameReadyEventPayload, RunnerStatusSnapshot } from "@retrovane/sh
 import type { DesktopServices } from "../create-services.ts";
 import { isRunnerDebugLoggingEnabled } from "../runner/diagnostics/debug-logging.ts";
 import { FrameIpcDeliveryScheduler } from "./frame-delivery.ts";
+import { NewestState } from "./newest-state.ts";
 import { sendToAllWindows } from "./send-to-windows.ts";
 
 /** Tells the page of everything that changes without its doing. */
@@ -31,9 +32,8 @@ export function tellPage({
   desktopNetplayCoordinator.subscribe((room) =>
     sendToAllWindows("desktopNetplayStateChanged", room),
   );
-  desktopNetplayLobbyCoordinator.subscribe((lobby) =>
-    sendToAllWindows("desktopNetplayLobbyStateChanged", lobby),
-  );
+  const shownLobby = new NewestState("desktopNetplayLobbyStateChanged");
+  desktopNetplayLobbyCoordinator.subscribe((lobby) => shownLobby.tell(lobby));
   desktopPublicLobbyDirectory.subscribe((lobbies) =>
     sendToAllWindows("desktopNetplayPublicLobbiesChanged", lobbies),
   );

@@ -26,6 +26,11 @@ export class PageBridge {
     return this.#expectedSocket.address;
   }
 
+  get bufferedAmount(): number {
+    const waiting = this.#waiting?.reduce((sum, message) => sum + message.length, 0) ?? 0;
+    return waiting + (this.#socket?.bufferedAmount ?? 0);
+  }
+
   send(channel: string, args: unknown[], ports: MessagePortMain[] = []): void {
     const portAddresses = ports.map((port) => this.#offer(port));
     const message = encode({ type: "event", channel, args, portAddresses });

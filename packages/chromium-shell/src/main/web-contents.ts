@@ -63,6 +63,11 @@ export class WebContents extends EventEmitter {
     return this.#isDestroyed;
   }
 
+  /** Bytes that the page hasn't taken yet. A sender of states leaves some out when they pile up. */
+  get bufferedAmount(): number {
+    return this.#bridge.bufferedAmount;
+  }
+
   send(channel: string, ...args: unknown[]): void {
     this.#requireLife();
     this.#bridge.send(channel, args);
