@@ -22,6 +22,7 @@ const capabilities = recordOf<NetplayLobbyCapabilities>({
 const game = recordOf<LobbyGameCandidate>({
   contentSha256: v.nullish(v.string()),
   coreId: text(),
+  fileExtension: v.nullish(v.string()),
   isLendable: unchecked(),
   romSizeBytes: v.nullish(count),
   startStateLabel: v.nullish(v.string()),

@@ -1,3 +1,4 @@
+import { normalizeFileExtension } from "@retrovane/node-kit/file-extension";
 import {
   type DesktopNetplayCreateLobbyRequest,
   type LobbyGameCandidate,
@@ -37,9 +38,11 @@ export class DesktopNetplayLobbyGameCandidateBuilder {
       throw new Error("Multiplayer is not available for this system yet.");
     }
     const content = await findGameContent(game);
+    const fileExtension = normalizeFileExtension(game.source.filePath);
     return {
       contentSha256: await hashGameContent(content, this.hasher),
       coreId,
+      ...(fileExtension !== "" && { fileExtension }),
       ...(content.filePaths[0] !== game.source.filePath && { isLendable: false }),
       romSizeBytes: content.sizeBytes,
       systemId,

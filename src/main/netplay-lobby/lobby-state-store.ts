@@ -40,7 +40,9 @@ export class DesktopNetplayLobbyStateStore {
     return this.update((previous) => ({
       ...previous,
       ...(findProposalId(lobby) !== findProposalId(previous.lobby) && nothingSelected),
-      ...(phase === "closed" && { transferProgress: null }),
+      ...((phase === "closed" || isOvercome(previous.transferProgress, state)) && {
+        transferProgress: null,
+      }),
       assignedPlayerIndex,
       chatMessages,
       connected,
@@ -60,6 +62,26 @@ const nothingSelected = {
   selectedTemporaryRomFilePath: null,
   transferProgress: null,
 };
+
+/** Whoever should have received a game that failed to arrive has it from elsewhere. */
+function isOvercome(
+  transfer: NetplayTransferProgress | null,
+  { assignedPlayerIndex, lobby }: NetplayLobbyClientState,
+): boolean {
+  if (!lobby || transfer?.phase !== "failed") return false;
+  const isReceiver = (playerIndex: number) =>
+    (playerIndex === assignedPlayerIndex) === (transfer.role === "download");
+  const hasGame = (playerIndex: number) =>
+    lobby.gameReadiness?.some(
+      (it) =>
+        it.playerIndex === playerIndex &&
+        it.proposalId === transfer.proposalId &&
+        (it.status === "ready" || it.status === "notReady"),
+    );
+  return lobby.players.every(
+    ({ occupied, playerIndex }) => !occupied || !isReceiver(playerIndex) || hasGame(playerIndex),
+  );
+}
 
 function findProposalId(lobby: NetplayLobby | null): string | undefined {
   return lobby?.selectedGame?.proposalId;

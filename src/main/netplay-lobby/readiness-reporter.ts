@@ -26,7 +26,7 @@ export class DesktopNetplayLobbyReadinessReporter {
   private reportedProposalId?: string;
   private readyProposalId?: string;
   private missingProposalId?: string;
-  private lendingFailure?: { isTold: boolean; message: string; proposalId: string };
+  private lendingFailure?: { isTold: boolean; message: string; sha256: string };
 
   constructor(
     private readonly roms: DesktopNetplayLocalRomFinder,
@@ -60,11 +60,11 @@ export class DesktopNetplayLobbyReadinessReporter {
 
   /** A ROM was lent, or couldn't be. */
   reportAgain(lendingFailure?: Error): void {
-    const proposalId = this.findSelection()?.proposalId;
+    const sha256 = this.findSelection()?.game.contentSha256;
     this.reportedProposalId = undefined;
     this.lendingFailure =
-      lendingFailure && proposalId !== undefined
-        ? { isTold: false, message: lendingFailure.message, proposalId }
+      lendingFailure && sha256
+        ? { isTold: false, message: lendingFailure.message, sha256 }
         : undefined;
     this.queueReport();
   }
@@ -103,7 +103,7 @@ export class DesktopNetplayLobbyReadinessReporter {
 
   private reportMissingRom({ game, proposalId }: NetplayLobbySelectedGame): void {
     const failure =
-      this.lendingFailure?.proposalId === proposalId ? this.lendingFailure : undefined;
+      this.lendingFailure?.sha256 === game.contentSha256 ? this.lendingFailure : undefined;
     if (failure && !failure.isTold) {
       // The host lends a ROM again only to those who have said something else in between.
       this.lobby.sendReadiness({ detail: null, proposalId, status: "unknown" });

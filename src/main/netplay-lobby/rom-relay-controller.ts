@@ -3,6 +3,7 @@ import type {
   NetplayLobbyRomTransferGrant,
   NetplayLobbyServerMessage,
 } from "@retrovane/netplay-sdk";
+import { withPlainReason } from "@retrovane/node-kit/system-reason";
 import type {
   NetplayLobby,
   NetplayLobbyGameReadiness,
@@ -12,6 +13,15 @@ import type {
 import type { DesktopNetplayLobbyRomTransferService, RomTransfer } from "./rom-transfer-service.ts";
 
 const mostRequests = 3;
+
+/** What the host has asked of the relay for one player. */
+interface LendingRequest {
+  count: number;
+  isGranted: boolean;
+  /** An open one isn't repeated. */
+  isOpen: boolean;
+  proposalId: string;
+}
 
 export interface RomRelayLobby {
   applyTransferProgress(progress: NetplayTransferProgress): void;
@@ -25,26 +35,30 @@ export interface RomRelayLobby {
 
 /** Lends the selected game for the session: the host sends its ROM to players who lack it. */
 export class DesktopNetplayLobbyRomRelayController {
-  /** By the game's digest and the receiver; an open one isn't repeated. */
-  private readonly requests = new Map<string, { count: number; isOpen: boolean }>();
-  /** By the digest of what they move, which other proposals of the same game share. */
-  private readonly downloads = new Map<string, AbortController>();
-  private readonly uploads = new Map<string, AbortController>();
+  /** For the selected game, by the receiver. */
+  private readonly requests = new Map<number, LendingRequest>();
+  private selectedSha256?: string | null;
+  private readonly downloads = new Set<AbortController>();
+  private readonly uploads = new Set<AbortController>();
 
   constructor(
     private readonly service: DesktopNetplayLobbyRomTransferService,
     private readonly lobby: RomRelayLobby,
   ) {}
 
-  /** For another lobby: what still runs for this one ends. */
+  /** For another game or lobby: what still runs for this one ends. */
   clear(): void {
     this.requests.clear();
-    this.endTransfers(() => true);
+    for (const transfers of [this.downloads, this.uploads]) {
+      for (const transfer of transfers) transfer.abort();
+      transfers.clear();
+    }
   }
 
   handleServerMessage(message: NetplayLobbyServerMessage): void {
-    const wantedSha256 = this.findSelection()?.game.contentSha256;
-    this.endTransfers((sha256) => sha256 !== wantedSha256);
+    const selectedSha256 = this.findSelection()?.game.contentSha256;
+    if (selectedSha256 !== this.selectedSha256) this.clear();
+    this.selectedSha256 = selectedSha256;
     if (message.type === "romTransferUploadGranted") void this.upload(message.grant);
     if (message.type === "romTransferDownloadReady") void this.download(message.grant);
     const isStale = message.type === "error" && message.code === "staleLobbyEpoch";
@@ -58,28 +72,20 @@ export class DesktopNetplayLobbyRomRelayController {
     const self = lobby?.players.find(({ playerIndex }) => playerIndex === assignedPlayerIndex);
     const selected = lobby?.selectedGame;
     if (!selected || self?.role !== "host" || selected.game.isLendable === false) return;
-    const { contentSha256: sha256 } = selected.game;
-    if (!sha256) return;
+    if (!selected.game.contentSha256) return;
     // Whoever takes a free place is somebody else.
     for (const { occupied, playerIndex } of lobby.players) {
-      if (!occupied) this.requests.delete(createRequestKey(sha256, playerIndex));
+      if (!occupied) this.requests.delete(playerIndex);
     }
     for (const readiness of lobby.gameReadiness ?? []) {
-      if (readiness.proposalId === selected.proposalId) {
-        this.requestTransfer(lobby, readiness, sha256);
-      }
+      if (readiness.proposalId === selected.proposalId) this.requestTransfer(lobby, readiness);
     }
   }
 
-  private requestTransfer(
-    lobby: NetplayLobby,
-    readiness: NetplayLobbyGameReadiness,
-    sha256: string,
-  ): void {
-    if (this.uploads.has(sha256)) return;
+  private requestTransfer(lobby: NetplayLobby, readiness: NetplayLobbyGameReadiness): void {
+    if (this.uploads.size > 0) return;
     const { playerIndex, proposalId, status } = readiness;
-    const key = createRequestKey(sha256, playerIndex);
-    const request = this.requests.get(key) ?? { count: 0, isOpen: false };
+    const request = this.findRequest(playerIndex, proposalId);
     // Who isn't there gets no grant.
     const isThere = lobby.players.some((it) => it.playerIndex === playerIndex && it.connected);
     if (status !== "missingRom" || !isThere) request.isOpen = false;
@@ -87,10 +93,19 @@ export class DesktopNetplayLobbyRomRelayController {
     if (!shouldRequestDesktopNetplayLobbyRomRelay(lobby, readiness)) return;
     try {
       this.lobby.requestRomTransfer(proposalId, playerIndex);
-      this.requests.set(key, { count: request.count + 1, isOpen: true });
+      const count = request.count + 1;
+      this.requests.set(playerIndex, { count, isGranted: false, isOpen: true, proposalId });
     } catch (error) {
       this.lobby.setErrorMessage((error as Error).message);
     }
+  }
+
+  /** What was granted serves each proposal of the game; else the relay has dropped it with its own. */
+  private findRequest(playerIndex: number, proposalId: string): LendingRequest {
+    const request = this.requests.get(playerIndex);
+    return request && (request.isGranted || request.proposalId === proposalId)
+      ? request
+      : { count: 0, isGranted: false, isOpen: false, proposalId };
   }
 
   private forgetOpenRequests(): void {
@@ -100,6 +115,9 @@ export class DesktopNetplayLobbyRomRelayController {
   private async upload(grant: NetplayLobbyRomTransferGrant): Promise<void> {
     const game = this.findSelection()?.game;
     if (game?.contentSha256 !== grant.sha256) return;
+    for (const request of this.requests.values()) {
+      if (request.proposalId === grant.proposalId) request.isGranted = true;
+    }
     const move = (transfer: RomTransfer) => this.service.uploadRom({ ...transfer, game });
     await this.transfer(this.uploads, grant, move, () => this.forgetOpenRequests());
     this.requestTransfersForMissingPlayers();
@@ -108,11 +126,13 @@ export class DesktopNetplayLobbyRomRelayController {
   private async download(grant: NetplayLobbyRomTransferGrant): Promise<void> {
     const { lobby } = this.lobby.getLobbyState();
     // Nothing else than the selected game is taken, whatever the other side offers.
-    if (!lobby || lobby.selectedGame?.game.contentSha256 !== grant.sha256) return;
-    if (this.downloads.has(grant.sha256)) return;
+    if (lobby?.selectedGame?.game.contentSha256 !== grant.sha256) return;
+    if (this.downloads.size > 0) return;
+    const { lobbyId, selectedGame } = lobby;
+    const { fileExtension } = selectedGame.game;
     this.lobby.handleLendingStart();
     const move = async (transfer: RomTransfer) => {
-      const filePath = await this.service.downloadRom({ ...transfer, lobbyId: lobby.lobbyId });
+      const filePath = await this.service.downloadRom({ ...transfer, fileExtension, lobbyId });
       if (!transfer.signal.aborted) this.lobby.handleLentRom(grant.sha256, filePath);
     };
     await this.transfer(this.downloads, grant, move, (error) =>
@@ -121,48 +141,36 @@ export class DesktopNetplayLobbyRomRelayController {
   }
 
   private async transfer(
-    transfers: Map<string, AbortController>,
+    transfers: Set<AbortController>,
     grant: NetplayLobbyRomTransferGrant,
     move: (transfer: RomTransfer) => Promise<void>,
     handleFailure: (error: Error) => void,
   ): Promise<void> {
     const abort = new AbortController();
     const { signal } = abort;
-    const { role, sha256, transferId } = grant;
+    const { role, transferId } = grant;
     const report = (progress: NetplayTransferProgress) => {
       const proposalId = this.findSelection()?.proposalId;
       if (!signal.aborted) this.lobby.applyTransferProgress({ ...progress, proposalId });
     };
-    transfers.set(sha256, abort);
+    transfers.add(abort);
     try {
       await move({ grant, onProgress: report, signal });
     } catch (error) {
       if (signal.aborted) return;
       report({ ...failedProgress, role, transferId });
-      this.lobby.setErrorMessage((error as Error).message);
-      handleFailure(error as Error);
+      // The other players read it, too: it names no places.
+      const reason = withPlainReason(error) as Error;
+      this.lobby.setErrorMessage(reason.message);
+      handleFailure(reason);
     } finally {
-      if (transfers.get(sha256) === abort) transfers.delete(sha256);
-    }
-  }
-
-  private endTransfers(isUnwanted: (sha256: string) => boolean): void {
-    for (const transfers of [this.downloads, this.uploads]) {
-      for (const [sha256, abort] of transfers) {
-        if (!isUnwanted(sha256)) continue;
-        abort.abort();
-        transfers.delete(sha256);
-      }
+      transfers.delete(abort);
     }
   }
 
   private findSelection(): NetplayLobbySelectedGame | null {
     return this.lobby.getLobbyState().lobby?.selectedGame ?? null;
   }
-}
-
-function createRequestKey(sha256: string, receiverPlayerIndex: number): string {
-  return `${sha256}:${receiverPlayerIndex}`;
 }
 
 const failedProgress = {

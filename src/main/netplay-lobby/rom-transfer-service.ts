@@ -30,11 +30,16 @@ export class DesktopNetplayLobbyRomTransferService {
   }
 
   /** Returns where the ROM is. A failure leaves nothing behind. */
-  async downloadRom({ lobbyId, ...transfer }: RomTransfer & { lobbyId: string }): Promise<string> {
+  async downloadRom({
+    fileExtension,
+    lobbyId,
+    ...transfer
+  }: RomTransfer &
+    Pick<LobbyGameCandidate, "fileExtension"> & { lobbyId: string }): Promise<string> {
     const { proposalId, sha256, sizeBytes, transferId } = transfer.grant;
     const key = { lobbyId, proposalId, transferId };
     try {
-      const paths = await this.storage.prepareTransferDirectory(key);
+      const paths = await this.storage.prepareTransferDirectory(key, fileExtension);
       const manifest = { proposalId, sha256, sizeBytes, transferId };
       await writeFile(paths.manifestFilePath, JSON.stringify(manifest));
       return await this.worker.downloadFile({

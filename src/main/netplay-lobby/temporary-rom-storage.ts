@@ -1,5 +1,7 @@
 import { mkdir, readdir, rm, rmdir, stat } from "node:fs/promises";
 import path from "node:path";
+import { defaultPlatformDescriptors } from "@retrovane/shared/platform";
+import { isDiscDescriptorFilePath } from "../library/disc-images/descriptor-references.ts";
 import type { DesktopManagedLibraryPathResolver } from "../library/managed/managed-library-paths.ts";
 
 const longestIdleMs = 24 * 60 * 60 * 1_000;
@@ -21,20 +23,28 @@ export interface DesktopNetplayTemporaryRomTransferPaths {
 export class DesktopNetplayTemporaryRomStorageService {
   constructor(private readonly paths: DesktopManagedLibraryPathResolver) {}
 
-  resolveTransferPaths({
-    lobbyId,
-    proposalId,
-    transferId,
-  }: DesktopNetplayTemporaryRomTransferKey): DesktopNetplayTemporaryRomTransferPaths {
-    return listTransferPaths(
-      this.paths.resolveNetplayTemporaryRomTransferDirectoryPath(lobbyId, proposalId, transferId),
+  resolveTransferPaths(
+    { lobbyId, proposalId, transferId }: DesktopNetplayTemporaryRomTransferKey,
+    fileExtension?: string,
+  ): DesktopNetplayTemporaryRomTransferPaths {
+    const transferDirectoryPath = this.paths.resolveNetplayTemporaryRomTransferDirectoryPath(
+      lobbyId,
+      proposalId,
+      transferId,
     );
+    return {
+      manifestFilePath: path.join(transferDirectoryPath, "manifest.json"),
+      partialPayloadFilePath: path.join(transferDirectoryPath, "payload.part"),
+      readyPayloadFilePath: path.join(transferDirectoryPath, nameLentRom(fileExtension)),
+      transferDirectoryPath,
+    };
   }
 
   async prepareTransferDirectory(
     key: DesktopNetplayTemporaryRomTransferKey,
+    fileExtension?: string,
   ): Promise<DesktopNetplayTemporaryRomTransferPaths> {
-    const paths = this.resolveTransferPaths(key);
+    const paths = this.resolveTransferPaths(key, fileExtension);
     await mkdir(paths.transferDirectoryPath, { recursive: true });
     return paths;
   }
@@ -66,18 +76,19 @@ export class DesktopNetplayTemporaryRomStorageService {
   }
 }
 
-function listTransferPaths(transferDirectoryPath: string): DesktopNetplayTemporaryRomTransferPaths {
-  return {
-    manifestFilePath: path.join(transferDirectoryPath, "manifest.json"),
-    partialPayloadFilePath: path.join(transferDirectoryPath, "payload.part"),
-    readyPayloadFilePath: path.join(transferDirectoryPath, "payload.rom"),
-    transferDirectoryPath,
-  };
+/** A sheet would lead the core to files of this computer. */
+function nameLentRom(fileExtension = ""): string {
+  const name = `payload.${fileExtension}`;
+  const isKnown = defaultPlatformDescriptors.some((platform) =>
+    platform.fileExtensions.includes(fileExtension),
+  );
+  return isKnown && !isDiscDescriptorFilePath(name) ? name : "payload.rom";
 }
 
 async function findLastActivityMs(transferDirectoryPath: string): Promise<number> {
-  const times = Object.values(listTransferPaths(transferDirectoryPath)).map(async (filePath) => {
-    const status = await ignoreCodes(["ENOENT"], stat(filePath));
+  const names = (await ignoreCodes(["ENOENT"], readdir(transferDirectoryPath))) ?? [];
+  const times = ["", ...names].map(async (name) => {
+    const status = await ignoreCodes(["ENOENT"], stat(path.join(transferDirectoryPath, name)));
     return status?.mtimeMs ?? 0;
   });
   return Math.max(...(await Promise.all(times)));

@@ -1,8 +1,9 @@
-import { readdir, readFile } from "node:fs/promises";
+import { readdir, readFile, rm, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
 import path from "node:path";
 import { startLocalServices } from "@retrovane/local-services";
 import { SignedInstallation } from "@retrovane/local-services/testing/signed-installation";
-import { createTestFolder } from "@retrovane/node-kit/testing/test-files";
+import { createTestFolder, writeFiles } from "@retrovane/node-kit/testing/test-files";
 import type { LibraryGame } from "@retrovane/shared/library";
 import type { DesktopNetplayLobbyStateSnapshot } from "@retrovane/shared/netplay";
 import { beforeEach, expect, it, onTestFinished, vi } from "vitest";
@@ -41,14 +42,14 @@ async function startPlayer(gamerTag: string, games?: LibraryGame[]) {
 }
 
 async function startHostAndGuest() {
-  const folder = await createTestFolder({ "game.sfc": rom });
-  const host = await startPlayer("Ann", [
-    createTestGame(path.join(folder, "game.sfc"), { id: "game" }),
-  ]);
-  const guest = await startPlayer("Bob");
+  const folder = await createTestFolder({ "game.sfc": rom, "other.sfc": `other ${rom}` });
+  const listGames = (names: string[]) =>
+    names.map((id) => createTestGame(path.join(folder, `${id}.sfc`), { id }));
+  const host = await startPlayer("Ann", listGames(["game", "other"]));
+  const guest = await startPlayer("Bob", listGames(["own copy"]));
   const { inviteCode } = await host.coordinator.createLobby({ visibility: "public" });
   if (!inviteCode) throw new Error("The lobby has no code.");
-  return { guest, host, inviteCode };
+  return { folder, guest, host, inviteCode };
 }
 
 it("two players meet, lend a game, play it, and come back", async () => {
@@ -99,6 +100,50 @@ it("two players meet, lend a game, play it, and come back", async () => {
   await host.see((snapshot) => !snapshot.lobby?.players[1]?.occupied);
   await expect.poll(() => readdir(guest.relayFolder)).toEqual([]);
 });
+
+it("the host's last choice arrives, whatever was lent before, and nothing twice", async () => {
+  const { guest, host, inviteCode } = await startHostAndGuest();
+  await guest.coordinator.joinLobby({ inviteCode });
+  host.line.conditions = { bytesPerSecond: 1_000_000 };
+  const select = (libraryGameId: string, startStateLabel?: string) =>
+    host.coordinator.selectLibraryGame({ libraryGameId, startStateLabel });
+  const seeUpload = () =>
+    host.see(({ transferProgress }) => transferProgress?.phase === "uploading");
+  await select("game");
+  await seeUpload();
+  await select("other");
+  await select("game", "Slot 1");
+  await seeUpload();
+  await select("game", "Slot 2");
+  await guest.see(({ transferProgress }) => transferProgress?.phase === "downloading");
+  await select("game", "Slot 3");
+  await guest.see((snapshot) => snapshot.selectedTemporaryRomFilePath);
+  const { lobby, selectedTemporaryRomFilePath } = guest.coordinator.getSnapshot();
+  expect(lobby?.selectedGame?.game.startStateLabel).toBe("Slot 3");
+  expect(path.basename(String(selectedTemporaryRomFilePath))).toBe("payload.sfc");
+  const uploads = host.shown.flatMap(({ transferProgress }) => transferProgress?.transferId ?? []);
+  expect(new Set(uploads).size).toBe(2);
+});
+
+it.each(["guest", "host"] as const)(
+  "a loan that fails at the %s is forgotten once the guest has a copy, and told of without places",
+  async (side) => {
+    const { folder, inviteCode, ...players } = await startHostAndGuest();
+    const { guest, host } = players;
+    await host.coordinator.selectLibraryGame({ libraryGameId: "game" });
+    if (side === "host") await rm(path.join(folder, "game.sfc"));
+    else await writeFiles(guest.folder, { "managed-library/.netplay-relay": "in the way" });
+    await guest.coordinator.joinLobby({ inviteCode });
+    const { see, shown } = players[side];
+    await see(({ transferProgress }) => transferProgress?.phase === "failed");
+    await writeFile(path.join(folder, "own copy.sfc"), rom);
+    guest.libraryChanges.notify();
+    await see(({ transferProgress }) => transferProgress === null);
+    expect(guest.coordinator.getSnapshot().selectedLocalLibraryGameId).toBe("own copy");
+    expect(JSON.stringify(shown)).toMatch(/"errorMessage":"[A-Z]/);
+    expect(JSON.stringify(host.shown)).not.toContain(tmpdir());
+  },
+);
 
 it("a ROM arrives although the line breaks halfway", async () => {
   const { guest, host, inviteCode } = await startHostAndGuest();

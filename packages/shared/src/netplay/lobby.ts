@@ -27,6 +27,8 @@ export interface NetplayLobbyPlayer {
 export interface LobbyGameCandidate {
   contentSha256?: string | null;
   coreId: CoreId;
+  /** Of its file: some cores go by it. Lower case, without the dot. */
+  fileExtension?: string;
   /** False for a disc in several files, which can't be lent. */
   isLendable?: boolean;
   romSizeBytes?: number | null;
