@@ -12,6 +12,14 @@ import * as v from "valibot";
 import { count, record, recordOf, text, unchecked } from "./schema.ts";
 import { voiceView } from "./voice-schema.ts";
 
+const longestShownText = 200;
+
+/** Others write it, and people see it: longer ones are cut, half a character included. */
+const shownText = v.pipe(
+  v.string(),
+  v.transform((text) => text.slice(0, longestShownText).replace(/[\uD800-\uDBFF]$/, "")),
+);
+
 const capabilities = recordOf<NetplayLobbyCapabilities>({
   supportsLobby: unchecked(),
   supportsLobbyVoice: unchecked(),
@@ -25,25 +33,39 @@ const game = recordOf<LobbyGameCandidate>({
   fileExtension: v.nullish(v.string()),
   isLendable: unchecked(),
   romSizeBytes: v.nullish(count),
-  startStateLabel: v.nullish(v.string()),
+  startStateLabel: v.nullish(shownText),
   systemId: text(),
-  title: v.string(),
+  title: shownText,
 });
 
-const player = recordOf<NetplayLobbyPlayer>({
+const place = {
+  displayName: v.nullish(shownText),
+  displayNumber: unchecked<number>(),
+  playerIndex: count,
+  role: v.string(),
+};
+
+const takenPlace = recordOf<NetplayLobbyPlayer>({
+  ...place,
   capabilities,
   color: v.string(),
   connected: v.boolean(),
-  displayName: v.nullish(v.string()),
-  displayNumber: unchecked(),
   occupied: v.boolean(),
-  playerIndex: count,
-  role: v.string(),
   status: text(),
 });
 
+/** Of nobody there is nothing to tell. */
+const freePlace = recordOf<NetplayLobbyPlayer>({
+  ...place,
+  capabilities: v.nullish(capabilities, {}),
+  color: v.nullish(v.string(), ""),
+  connected: v.nullish(v.boolean(), false),
+  occupied: v.literal(false),
+  status: v.nullish(text<NetplayLobbyPlayer["status"]>(), "empty"),
+});
+
 const readiness = recordOf<NetplayLobbyGameReadiness>({
-  detail: v.nullish(v.string()),
+  detail: v.nullish(shownText),
   playerIndex: count,
   proposalId: v.string(),
   status: text(),
@@ -65,7 +87,7 @@ export const netplayLobbySchema = recordOf<NetplayLobby>({
       status: text(),
     }),
   ),
-  players: v.array(player),
+  players: v.array(v.union([takenPlace, freePlace])),
   selectedGame: v.nullish(record({ game, proposalId: v.string() })),
   status: v.string(),
   voice: v.nullish(voiceView),
@@ -73,12 +95,12 @@ export const netplayLobbySchema = recordOf<NetplayLobby>({
 
 export const publicLobbySchema = recordOf<NetplayPublicLobbySummary>({
   createdAtMs: v.number(),
-  hostedBy: v.string(),
+  hostedBy: shownText,
   inviteCode: v.string(),
   lobbyId: v.string(),
   maxPlayers: count,
   openSlots: count,
   playerCount: count,
-  selectedGame: v.nullish(record({ systemId: text<PlatformId>(), title: v.string() })),
+  selectedGame: v.nullish(record({ systemId: text<PlatformId>(), title: shownText })),
   status: v.string(),
 });

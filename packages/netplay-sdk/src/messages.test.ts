@@ -76,6 +76,37 @@ const room = {
   status: "ready",
 };
 
+test("a place of nobody may tell nothing, but where it is", () => {
+  const free = { occupied: false, playerIndex: 1, role: "guest" };
+  const nothing = { capabilities: null, color: null, connected: null, displayName: null };
+  const parse = (place: object) => v.safeParse(netplayLobbySchema, { ...lobby, players: [place] });
+  for (const place of [free, { ...free, ...nothing, status: null }]) {
+    expect(parse(place).output).toMatchObject({
+      players: [{ capabilities: {}, color: "", connected: false, status: "empty" }],
+    });
+  }
+  expect(parse({ ...free, ...nothing, occupied: true }).success).toBe(false);
+  expect(parse({ ...free, role: null }).success).toBe(false);
+});
+
+test("what others have written is cut, not refused", () => {
+  const long = `${"x".repeat(199)}\u{1f600}`.repeat(50);
+  const cut = "x".repeat(199);
+  const game = { coreId: "snes9x", startStateLabel: long, systemId: "snes", title: long };
+  const readiness = { detail: long, playerIndex: 0, proposalId: "1", status: "missingRom" };
+  const given = {
+    ...lobby,
+    gameReadiness: [readiness],
+    players: [{ ...lobby.players[0], displayName: long }],
+    selectedGame: { game, proposalId: "1" },
+  };
+  expect(v.parse(netplayLobbySchema, given)).toMatchObject({
+    gameReadiness: [{ detail: cut }],
+    players: [{ displayName: cut }],
+    selectedGame: { game: { startStateLabel: cut, title: cut } },
+  });
+});
+
 test.each([
   ["lobby", netplayLobbySchema, lobby],
   ["room", netplayRoomSchema, room],
