@@ -47,12 +47,15 @@ export function followLobby(application: Application): () => void {
     toasts.showToast({ message: errorMessage, title: "Lobby problem", tone: "danger" });
   };
 
-  const reportedAt = new Map<string, number>();
+  const nextReports = new Map<string, ReturnType<typeof setTimeout>>();
   const report = (kind: LobbyActivityKind) => {
     const key = `${lobby.store.getState().snapshot.inviteCode ?? "lobby"}:${kind}`;
-    const now = Date.now();
-    if (now - (reportedAt.get(key) ?? 0) < lobbyActivityReportIntervalMs) return;
-    reportedAt.set(key, now);
+    if (nextReports.has(key)) return;
+    const reportAgain = () => {
+      nextReports.delete(key);
+      reportActivity();
+    };
+    nextReports.set(key, setTimeout(reportAgain, lobbyActivityReportIntervalMs));
     services.reportDesktopNetplayLobbyActivity({ kind }).catch(() => {});
   };
   const reportActivity = () => {
@@ -64,7 +67,6 @@ export function followLobby(application: Application): () => void {
       report("gameplayActive");
     }
   };
-  const timer = setInterval(reportActivity, lobbyActivityReportIntervalMs);
 
   const subscriptions = [
     lobby.store.subscribe(({ modalOpen, snapshot }, before) => {
@@ -107,7 +109,7 @@ export function followLobby(application: Application): () => void {
   lobby.start();
   lobbyLaunchBridge.start();
   return () => {
-    clearInterval(timer);
+    for (const timer of nextReports.values()) clearTimeout(timer);
     for (const end of subscriptions) end();
   };
 }
