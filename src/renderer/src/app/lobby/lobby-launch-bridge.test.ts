@@ -12,7 +12,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { createStore } from "zustand/vanilla";
 import { Netplay } from "../netplay/netplay.ts";
 import type { EmulatorSession } from "../session/emulator-session.ts";
-import type { DesktopToast } from "../toasts/toast-queue.ts";
+import { createToastQueue } from "../toasts/toast-queue.ts";
 import { Lobby } from "./lobby.ts";
 import { LobbyLaunchBridge } from "./lobby-launch-bridge.ts";
 
@@ -41,7 +41,7 @@ async function createPlayer(
   }: { launch?: NetplayLobbyPendingLaunch | null; startStateLabel?: string } = {},
 ) {
   const calls: string[] = [];
-  const toasts: DesktopToast[] = [];
+  const toasts = createToastQueue();
   let activeSession: RunnerActiveSession | undefined;
   let tellLobby = (_snapshot: LobbySnapshot) => {};
   let tellRoom = (_snapshot: RoomSnapshot) => {};
@@ -102,7 +102,7 @@ async function createPlayer(
     onDesktopNetplayStateChanged: (listener: typeof tellRoom) => {
       tellRoom = listener;
     },
-    showToast: (toast: DesktopToast) => toasts.push(toast),
+    showToast: toasts.showToast,
   };
   const services = backEnd as unknown as Dependencies;
   const lobby = new Lobby(services);
@@ -120,6 +120,7 @@ async function createPlayer(
       play(gameId);
     },
     stopPendingLaunch: async () => {},
+    store: createStore(() => ({ launchErrorMessage: undefined as string | undefined })),
   };
   new LobbyLaunchBridge({
     getActiveSession: () => activeSession,
@@ -140,10 +141,10 @@ async function createPlayer(
     backEnd,
     calls,
     isModalOpen: () => lobby.store.getState().modalOpen,
-    listFailures: () =>
-      toasts.filter(({ tone }) => tone === "danger").map(({ message }) => message),
+    listToasts: () => toasts.store.getState().toasts.map(({ message }) => message),
     netplay,
     play,
+    session,
     async launch(next: NetplayLobbyPendingLaunch | null) {
       launch = next;
       tellLobby(createLobbySnapshot());
@@ -189,12 +190,19 @@ test("a room that can't be created is told of once, and leaves neither game nor 
   host.backEnd.createDesktopNetplayRoom.mockRejectedValue(new Error("The relay is full."));
   await host.launch(preparing);
   expect(host.calls).toEqual(["start game", "return", "close game"]);
-  expect(host.listFailures()).toEqual(["The relay is full."]);
   expect(host.isModalOpen()).toBe(true);
   await vi.advanceTimersByTimeAsync(2500); // the relay hasn't heard it yet
   await host.launch(null);
-  await vi.advanceTimersByTimeAsync(5000);
+  await vi.advanceTimersByTimeAsync(60_000);
   expect(host.calls.slice(3)).toEqual(["return", "return"]);
+  expect(host.listToasts()).toEqual(["The relay is full."]);
+  await host.launch({ ...preparing, requestedAtMs: 2 });
+  expect(host.listToasts()).toEqual(["The relay is full."]);
+  host.session.store.setState({ launchErrorMessage: "It needs a BIOS." });
+  await host.launch(null);
+  await host.launch({ ...preparing, requestedAtMs: 3 });
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(host.listToasts()).toEqual(["It needs a BIOS."]);
 });
 
 test("a guest who plays alone ends that first, then joins once", async () => {
@@ -214,7 +222,7 @@ test("a failed join is told of once, and isn't tried again", async () => {
   await guest.launch({ ...ready });
   await guest.launch(null);
   expect(guest.calls).toEqual(["return"]);
-  expect(guest.listFailures()).toEqual(["The room is full."]);
+  expect(guest.listToasts()).toEqual(["The room is full."]);
 });
 
 test("an old room that ends late takes no new launch with it", async () => {

@@ -13,6 +13,7 @@ import { resolveLobbyGamePolicy } from "./lobby-game-policy.ts";
 import {
   createLobbyActionFailedToast,
   createLobbyJoiningToast,
+  createLobbyLaunchFailedToast,
   createLobbyLaunchingToast,
   lobbyGameOverToast,
 } from "./lobby-toasts.ts";
@@ -135,7 +136,7 @@ export class LobbyLaunchBridge {
           ? await this.#host(launch, libraryGameId)
           : await this.#join(launch);
     } catch (error) {
-      showToast(createLobbyActionFailedToast(isHost ? "launch" : "join", error));
+      showToast(createLobbyLaunchFailedToast(isHost ? "launch" : "join", error));
     }
     if (!isInRoom) {
       this.#returnLaunch(launch);
@@ -151,6 +152,8 @@ export class LobbyLaunchBridge {
     const { getActiveSession, lobby, netplay, runnerStatus, session } = this.#dependencies;
     if (!isSameLaunch(launch, this.#launch)) return false;
     await session.startRoomLaunch(libraryGameId);
+    const { launchErrorMessage } = session.store.getState();
+    if (launchErrorMessage) throw new Error(launchErrorMessage);
     if (getActiveSession()?.gameId !== libraryGameId) return false;
     const activeSession = await waitForLobbyLaunchSession({
       getLatestFrame: () => runnerStatus.store.getState().latestFrame,

@@ -1,6 +1,6 @@
 import type { DesktopNetplayLobbyStateSnapshot } from "@retrovane/shared/netplay";
 import { describeFailure } from "../../plain-failures.ts";
-import type { DesktopToast } from "../toasts/toast-queue.ts";
+import { type DesktopToast, keptLaunchFailure, launchToastKey } from "../toasts/toast-queue.ts";
 import { resolveLobbyTransferPolicy } from "./lobby-game-policy.ts";
 
 const lobbyActionFailureTitles = {
@@ -30,6 +30,13 @@ export function createLobbyActionFailedToast(
   };
 }
 
+export function createLobbyLaunchFailedToast(
+  action: "join" | "launch",
+  error: unknown,
+): DesktopToast {
+  return { ...createLobbyActionFailedToast(action, error), ...keptLaunchFailure };
+}
+
 export function createLobbyGameRequiredToast(action: "launch" | "ready"): DesktopToast {
   const aim = action === "ready" ? "readying up" : "starting";
   return { message: `Choose a game before ${aim}.`, title: "No game selected", tone: "warning" };
@@ -48,12 +55,14 @@ export const createLobbyLaunchBlockedToast = (message: string): DesktopToast => 
 });
 
 export const createLobbyLaunchingToast = (gameTitle: string): DesktopToast => ({
+  dedupeKey: launchToastKey,
   message: `${gameTitle} is starting for the lobby.`,
   title: "Launching game",
   tone: "warning",
 });
 
 export const createLobbyJoiningToast = (gameTitle: string): DesktopToast => ({
+  dedupeKey: launchToastKey,
   message: `${gameTitle} is ready. Joining multiplayer now.`,
   title: "Joining game",
   tone: "warning",

@@ -8,7 +8,7 @@ import {
 import { createStore, type StoreApi } from "zustand/vanilla";
 import type { DesktopServices } from "../services/desktop-services.ts";
 import { attempt } from "../toasts/attempt.ts";
-import type { ShowToast } from "../toasts/toast-queue.ts";
+import { keptLaunchFailure, type ShowToast } from "../toasts/toast-queue.ts";
 import { defaultDesktopNetplayStartingPoint } from "./starting-points.ts";
 
 export interface NetplayState {
@@ -134,7 +134,10 @@ export class Netplay {
   ): Promise<DesktopNetplayStateSnapshot | undefined> {
     if (this.#running) return undefined;
     this.store.setState({ isOpening: true });
-    const snapshot = await this.#run(failureTitle, request);
+    const { showToast } = this.#dependencies;
+    const snapshot = await this.#run(failureTitle, request, (toast) =>
+      showToast({ ...toast, ...keptLaunchFailure }),
+    );
     this.store.setState({ isOpening: false });
     return this.#isLeaveWanted ? undefined : snapshot;
   }
@@ -143,10 +146,11 @@ export class Netplay {
   async #run(
     failureTitle: string,
     request: () => Promise<DesktopNetplayStateSnapshot>,
+    showToast = this.#dependencies.showToast,
   ): Promise<DesktopNetplayStateSnapshot | undefined> {
     if (this.#running) return undefined;
     let answer: DesktopNetplayStateSnapshot | undefined;
-    const running = attempt(this.#dependencies.showToast, failureTitle, async () => {
+    const running = attempt(showToast, failureTitle, async () => {
       answer = await request();
       this.#show(answer);
     });

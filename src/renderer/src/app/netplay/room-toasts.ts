@@ -1,5 +1,5 @@
 import type { DesktopNetplayPhase, DesktopNetplayStateSnapshot } from "@retrovane/shared/netplay";
-import type { DesktopToast } from "../toasts/toast-queue.ts";
+import { type DesktopToast, keptLaunchFailure } from "../toasts/toast-queue.ts";
 import { describeStateTransfer } from "./state-transfer-texts.ts";
 
 const startPhases: readonly DesktopNetplayPhase[] = [
@@ -34,13 +34,16 @@ export function resolveStatusToast(
     (before.phase !== "error" || before.errorMessage !== now.errorMessage);
   if (!isNewError || !now.errorMessage) return undefined;
   const message = sayMultiplayer(now.errorMessage);
+  const wasPlayed = ["playing", "paused", "stalled", "recovering"].includes(before.phase);
+  const life = wasPlayed ? {} : keptLaunchFailure;
   return message.includes("left multiplayer")
     ? {
+        ...life,
         message: "The session was closed and you were returned to the library.",
         title: message,
         tone: "warning",
       }
-    : { message, title: "Multiplayer ended", tone: "danger" };
+    : { ...life, message, title: "Multiplayer ended", tone: "danger" };
 }
 
 export const syncToastKey = "desktop-multiplayer-syncing-state";

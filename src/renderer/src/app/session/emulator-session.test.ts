@@ -343,7 +343,7 @@ test.each([
     pendingLaunchGameId: undefined,
   });
   const title = says.includes("BIOS") ? "BIOS required" : "The game didn't start";
-  expect(toasts).toEqual([{ message: says, title, tone: "danger" }]);
+  expect(toasts).toMatchObject([{ message: says, title, tone: "danger" }]);
 });
 
 test("the window goes after its game, at the latest after eight seconds", async () => {

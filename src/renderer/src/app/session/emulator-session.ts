@@ -11,7 +11,7 @@ import type { DesktopAppSettingsSnapshot, DesktopGameSpeed } from "@retrovane/sh
 import { createStore, type StoreApi } from "zustand/vanilla";
 import { describeFailure } from "../../plain-failures.ts";
 import type { DesktopServices } from "../services/desktop-services.ts";
-import type { ShowToast } from "../toasts/toast-queue.ts";
+import { launchToastKey, type ShowToast } from "../toasts/toast-queue.ts";
 import { createLaunchErrorMessage, isBiosLaunchErrorMessage } from "./launch-error.ts";
 import { withTimeout } from "./with-timeout.ts";
 
@@ -378,7 +378,7 @@ export class EmulatorSession {
     let title = getActiveSession() ? "Your place couldn't be loaded" : "The game didn't start";
     if (error instanceof UnavailableGameError) title = "Game unavailable";
     if (isBiosLaunchErrorMessage(message)) title = "BIOS required";
-    showToast({ message, title, tone: "danger" });
+    showToast({ dedupeKey: launchToastKey, message, title, tone: "danger" });
   }
 
   #endLaunch(launch = this.#launch): void {

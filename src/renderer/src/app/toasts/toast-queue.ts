@@ -17,6 +17,12 @@ export interface QueuedToast extends DesktopToast {
   id: number;
 }
 
+/** What becomes of a launch: the next one takes its place. */
+export const launchToastKey = "desktop-game-launch";
+
+/** Why a game didn't start can be read until it is launched again. */
+export const keptLaunchFailure = { dedupeKey: launchToastKey, persistent: true } as const;
+
 const desktopToastDismissMs = 2200;
 const longestQueue = 3;
 
