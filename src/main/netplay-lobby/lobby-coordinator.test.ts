@@ -160,7 +160,7 @@ it("sends a chat line once the others can read it", async () => {
   expect(coordinator.getSnapshot()).toMatchObject({ connected: true, phase: "error" });
 });
 
-it("looks up a selected game that isn't in the library, once", async () => {
+it("looks up a selected game that isn't in the library, once for each lobby", async () => {
   const { change, coordinator, join, lookUp } = await startScriptedLobby();
   await join();
   const game = { coreId: "snes9x", systemId: "snes", title: "Super Game: Part II" } as const;
@@ -175,4 +175,7 @@ it("looks up a selected game that isn't in the library, once", async () => {
       { importRemoteArtwork: expect.any(Boolean) },
     ],
   ]);
+  coordinator.leaveLobby({});
+  await join();
+  await waitUntil(() => coordinator.getSnapshot().selectedGameMetadata !== null);
 });

@@ -307,6 +307,7 @@ export class DesktopNetplayLobbyCoordinator {
     this.connection.close(closeReason);
     this.chat.fail(end);
     clearTimeout(this.finishedTransferTimer);
+    this.metadata.reset();
     this.readiness.reset();
     this.romRelay.clear();
     this.parts.localRomFinder.forgetLentRoms();

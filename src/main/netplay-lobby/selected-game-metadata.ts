@@ -22,6 +22,11 @@ export class LobbySelectedGameMetadata {
     private readonly onFound: (metadata: DesktopNetplayLobbySelectedGameMetadata | null) => void,
   ) {}
 
+  /** For another lobby, which shows the game anew. */
+  reset(): void {
+    this.requestKey = null;
+  }
+
   follow({ lobby, selectedLocalLibraryGameId }: DesktopNetplayLobbyStateSnapshot): void {
     const selected = lobby?.selectedGame;
     if (!selected || selectedLocalLibraryGameId !== null) {
