@@ -9,6 +9,11 @@ export function createCoverSourceSet(coverAssetUrl: string): string | undefined 
     .join(", ");
 }
 
+/** The copy for places that are smaller still. */
+export function findSmallestCover(coverAssetUrl: string): string {
+  return createCoverSourceSet(coverAssetUrl)?.split(" ")[0] ?? coverAssetUrl;
+}
+
 /** The width that an address of the source set asks for. */
 export function readCoverCopyWidth(address: string): number | undefined {
   return coverCopyWidths.find((width) => address.endsWith(`?width=${width}`));

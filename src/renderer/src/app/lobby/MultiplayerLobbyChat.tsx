@@ -77,12 +77,12 @@ function LobbyMessage({ lobby, message }: LobbyMessageProps) {
         />
       }
       name={
-        <>
+        <span title={player?.displayName ?? undefined}>
           <span style={{ color: resolveLobbyPlayerAccentColor(player) }}>
             {isSelf ? `${title} / You` : title}
           </span>
           {hasLobbyPlayerDisplayName(player) && ` ${player?.displayName}`}
-        </>
+        </span>
       }
       time={formatMessageTime(sentAtMs)}
       self={isSelf}

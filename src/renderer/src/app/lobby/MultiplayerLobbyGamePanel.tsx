@@ -1,4 +1,4 @@
-import type { LibraryGame } from "@retrovane/shared/library";
+import { findSmallestCover, type LibraryGame } from "@retrovane/shared/library";
 import { CircleCheck, CircleX, Database, Play, SlidersHorizontal } from "lucide-react";
 import { useMemo } from "react";
 import { useStore } from "zustand";
@@ -61,8 +61,8 @@ export function MultiplayerLobbyGamePanel() {
       />
       <GameSearch policy={policy} />
       <GameDetails game={game} policy={policy} />
-      {policy.transfer && <MultiplayerLobbyTransferPanel transfer={policy.transfer} />}
       <GameControls policy={policy} />
+      {policy.transfer && <MultiplayerLobbyTransferPanel transfer={policy.transfer} />}
       {isChoosingStart && game && policy.selectedGame && (
         <MultiplayerLobbyStartPointModal coreId={policy.selectedGame.game.coreId} game={game} />
       )}
@@ -85,6 +85,7 @@ function GameSearch({ policy }: Pick<PartProps, "policy">) {
           disabled: !supported,
           icon: <PlatformIcon platformId={game.systemId} label={label} />,
           id: game.id,
+          imageSrc: game.coverAssetUrl && findSmallestCover(game.coverAssetUrl),
           meta: supported ? getSourceKindLabel(game) : "Unavailable",
           subtitle: `${label} / ${supported ? game.fileName : reason}`,
           title: game.title,
@@ -134,6 +135,8 @@ function GameDetails({ game, policy }: PartProps) {
         metadata?.systemId ?? proposed?.systemId ?? "Waiting",
         ...(metadata?.genreTags.slice(0, 2) ?? []),
       ];
+  const title = game?.title ?? metadata?.title ?? proposed?.title ?? "Choose from your library";
+  const startPoint = proposed?.startStateLabel ?? freshStartLabel;
   const description =
     game?.description.trim() ||
     metadata?.description.trim() ||
@@ -151,23 +154,25 @@ function GameDetails({ game, policy }: PartProps) {
       </div>
       <div className={styles.texts}>
         <span className={textStyles.detail}>Selected game</span>
-        <h3 className={styles.title}>
-          {game?.title ?? metadata?.title ?? proposed?.title ?? "Choose from your library"}
+        <h3 className={styles.title} title={title}>
+          {title}
         </h3>
         <div className={styles.badges}>
           {badges.map((label) => (
             <Badge key={label}>{label}</Badge>
           ))}
         </div>
-        <p className={styles.description}>{description}</p>
+        <p className={styles.description} title={description}>
+          {description}
+        </p>
         <Button
           size="md"
           disabled={!policy.canSelectGame || !game}
-          title={explainStartPoint(policy, game)}
+          title={`${startPoint}\n${explainStartPoint(policy, game)}`}
           onClick={application.lobbyUi.openStartPointModal}
         >
           <Database size={15} aria-hidden="true" />
-          Starting point: {proposed?.startStateLabel ?? freshStartLabel}
+          <span className={textStyles.oneLine}>Starting point: {startPoint}</span>
           <SlidersHorizontal size={14} aria-hidden="true" />
           Change
         </Button>

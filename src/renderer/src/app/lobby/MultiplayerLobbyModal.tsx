@@ -17,6 +17,7 @@ export function MultiplayerLobbyModal() {
       open
       title="Multiplayer Lobby"
       width="min(1500px, calc(100vw - 28px))"
+      style={{ height: "100%" }} // or it would move with each player who joins
       onClose={lobby.closeModal}
     >
       <MultiplayerLobbyRoomPanel lobby={record} />

@@ -61,6 +61,7 @@ function PlayerCard({ lobby, player }: { lobby: NetplayLobby; player: NetplayLob
   );
   const readiness = resolveLobbyPlayerReadiness({ lobby }, player);
   const detail = readiness?.detail?.trim();
+  const name = createLobbyPlayerDisplayName(player, playerIndex);
   return (
     <div className={styles.card} style={{ borderLeftColor: resolveLobbyPlayerAccentColor(player) }}>
       <MultiplayerLobbyPlayerAvatar
@@ -70,9 +71,15 @@ function PlayerCard({ lobby, player }: { lobby: NetplayLobby; player: NetplayLob
         voiceState={presentation.avatar}
       />
       <span className={textStyles.lines}>
-        <strong className={styles.name}>{createLobbyPlayerDisplayName(player, playerIndex)}</strong>
+        <strong className={styles.name} title={name}>
+          {name}
+        </strong>
         <span className={textStyles.detail}>{describeLobbyPlayer(player, readiness?.status)}</span>
-        {detail && <span className={textStyles.detail}>{detail}</span>}
+        {detail && (
+          <span className={styles.detail} title={detail}>
+            {detail}
+          </span>
+        )}
       </span>
       {presentation.button && (
         <PlayerVoiceActionsMenu isLocal={isLocal} player={player} presentation={presentation} />

@@ -50,7 +50,7 @@ function MultiplayerLobbyStatusStrip({ lobby }: { lobby: NetplayLobby }) {
           <div key={label}>
             <Icon size={15} aria-hidden="true" />
             <dt>{label}</dt>
-            <dd>{value}</dd>
+            <dd title={value}>{value}</dd>
           </div>
         ))}
       </dl>

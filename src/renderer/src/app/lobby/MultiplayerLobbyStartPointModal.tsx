@@ -45,7 +45,7 @@ export function MultiplayerLobbyStartPointModal({
       <PanelHeader
         title={game.title}
         subtitle="Pick where the lobby starts when everyone readies up."
-        actions={<Pill>{groups || errorMessage ? "Lobby" : "Loading"}</Pill>}
+        actions={<Pill>{groups ? "Lobby" : "Loading"}</Pill>}
       />
       {errorMessage && <p role="alert">{errorMessage}</p>}
       <Tabs aria-label="Multiplayer starting mode">
@@ -138,6 +138,8 @@ function StartingPointPicker({ groups, onChoose, selected }: StartingPointPicker
   );
 }
 
+const noStates = { libraryEntries: [], netplaySlots: [], singlePlayerSlots: [] };
+
 function useStartingPointGroups(gameId: string, coreId: string) {
   const { services } = useApplication();
   const [loaded, setLoaded] = useState<{
@@ -160,7 +162,10 @@ function useStartingPointGroups(gameId: string, coreId: string) {
       },
       (error) => {
         const message = error instanceof Error ? error.message : "";
-        show({ errorMessage: message || "Save states could not be loaded." });
+        show({
+          errorMessage: message || "Save states could not be loaded.",
+          groups: createNetplayStartingPointGroups(coreId, noStates),
+        });
       },
     );
     return () => {

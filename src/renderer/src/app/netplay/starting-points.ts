@@ -1,5 +1,6 @@
 import type { SaveStateLibraryEntry, SaveStateSlot } from "@retrovane/shared/emulation";
 import type { DesktopNetplayStartingPoint } from "@retrovane/shared/netplay";
+import { formatMediaTime } from "../media/media-entries.ts";
 import { describeSaveStateSlot } from "../session/save-states.ts";
 
 export const defaultDesktopNetplayStartingPoint: DesktopNetplayStartingPoint = { kind: "fresh" };
@@ -87,7 +88,7 @@ function createSlotOption(
   return {
     badge,
     chip: slotId === "autosave" ? "A" : (/\d+/.exec(name)?.[0] ?? "S"),
-    description: exists && updatedAt ? new Date(updatedAt).toLocaleString() : "Empty slot",
+    description: exists && updatedAt ? formatMediaTime(updatedAt) : "Empty slot",
     empty: !exists,
     id: createNetplayStartingPointId(startingPoint),
     label: isOfRooms ? "Multiplayer Autosave" : name,
@@ -106,7 +107,7 @@ function createLibraryEntryOptions(
     .toSorted((one, other) => Date.parse(other.updatedAt) - Date.parse(one.updatedAt))
     .map(({ gameId, id: entryId, previewImageUrl, tags, title, updatedAt }) => {
       const startingPoint = { entryId, gameId, kind: "libraryEntry" } as const;
-      const date = new Date(updatedAt).toLocaleString();
+      const date = formatMediaTime(updatedAt);
       return {
         badge: tags.includes("netplay") ? "Multiplayer" : "Managed",
         chip: "LIB",
