@@ -58,6 +58,9 @@ test("tells of each step and each end once, in the players' words", () => {
   expect(change(left, left)).toBeUndefined();
   expect(change(left, { ...left, errorMessage: "Netplay failed." })).toBe("Multiplayer ended");
   expect(change({ phase: "idle" }, left)).toBeUndefined();
+  const isKept = (phase: DesktopNetplayStateSnapshot["phase"]) =>
+    resolveStatusToast({ ...playing, phase }, { ...playing, ...left })?.persistent;
+  expect([isKept("checkingCompatibility"), isKept("playing")]).toEqual([true, undefined]);
 });
 
 test("shows how much of the shared state has arrived", () => {

@@ -34,8 +34,7 @@ export function resolveStatusToast(
     (before.phase !== "error" || before.errorMessage !== now.errorMessage);
   if (!isNewError || !now.errorMessage) return undefined;
   const message = sayMultiplayer(now.errorMessage);
-  const wasPlayed = ["playing", "paused", "stalled", "recovering"].includes(before.phase);
-  const life = wasPlayed ? {} : keptLaunchFailure;
+  const life = startPhases.includes(before.phase) ? keptLaunchFailure : {};
   return message.includes("left multiplayer")
     ? {
         ...life,
