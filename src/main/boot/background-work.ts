@@ -43,6 +43,7 @@ export function startBackgroundWork(services: DesktopServices): void {
 
 /** Takes the processor for a moment when the library is large. */
 export function startLibraryWork({
+  borrowedGameData,
   desktopLibraryEnrichmentService,
   desktopNetplayTemporaryRomStorageService,
   library,
@@ -50,6 +51,7 @@ export function startLibraryWork({
   library.directoryService
     .ensureReady()
     .then(() => desktopNetplayTemporaryRomStorageService.cleanupStaleTransfers())
+    .then(() => borrowedGameData.clear())
     .catch((error) => console.error("Failed to prepare managed library directories.", error));
   library.snapshotService
     .initializeWatching()

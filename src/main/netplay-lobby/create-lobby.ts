@@ -5,8 +5,10 @@ import type { DesktopRemoteLibraryMetadataClient } from "../metadata/metadata-cl
 import type { DesktopNetplayFileHasher } from "../netplay/file-hasher.ts";
 import { DesktopNetplayFileRelayTransferWorker } from "../netplay/file-relay/transfer-worker.ts";
 import { DesktopNetplayHttpClient } from "../netplay/relay-http-client.ts";
+import type { RunnerProcessManager } from "../runner/runner-process-manager.ts";
 import type { DesktopRequestSigner } from "../security/request-signer.ts";
 import type { DesktopAppSettingsService } from "../settings/app-settings.ts";
+import { BorrowedGameData } from "./borrowed-game-data.ts";
 import { DesktopNetplayLobbyGameCandidateBuilder } from "./game-candidate-builder.ts";
 import { LentRomFolders, type NetplayRooms } from "./lent-rom-folders.ts";
 import { DesktopNetplayLobbyCoordinator } from "./lobby-coordinator.ts";
@@ -31,6 +33,7 @@ interface LobbyDependencies {
     "resolveLibraryGameMetadata"
   >;
   platforms: readonly PlatformDescriptor[];
+  runnerProcessManager: Pick<RunnerProcessManager, "getStatusSnapshot">;
 }
 
 /** Where players meet before and after their games. */
@@ -72,6 +75,11 @@ export function createDesktopNetplayLobby(services: LobbyDependencies) {
   });
   library.subscribeToChanges(() => coordinator.lookForMissingGame());
   return {
+    borrowedGameData: new BorrowedGameData(
+      services.desktopManagedLibraryPathResolver,
+      services.desktopNetplayCoordinator,
+      services.runnerProcessManager,
+    ),
     desktopNetplayLobbyCoordinator: coordinator,
     desktopNetplayTemporaryRomStorageService: storage,
     desktopPublicLobbyDirectory: new PublicLobbyDirectory(

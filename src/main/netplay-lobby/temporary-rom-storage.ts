@@ -94,14 +94,14 @@ async function findLastActivityMs(transferDirectoryPath: string): Promise<number
   return Math.max(...(await Promise.all(times)));
 }
 
-async function listFolders(folderPath: string): Promise<string[]> {
+export async function listFolders(folderPath: string): Promise<string[]> {
   const entries = await ignoreCodes(["ENOENT"], readdir(folderPath, { withFileTypes: true }));
   const folders = entries?.filter((entry) => entry.isDirectory()) ?? [];
   return folders.map(({ name }) => path.join(folderPath, name));
 }
 
 /** On Windows, another program may have a file open for a moment. */
-async function removeFolder(folderPath: string): Promise<void> {
+export async function removeFolder(folderPath: string): Promise<void> {
   await rm(folderPath, { force: true, maxRetries: 5, recursive: true });
 }
 

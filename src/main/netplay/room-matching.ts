@@ -7,6 +7,9 @@ import { findGameContent, hashGameContent } from "./game-content.ts";
 
 type Library = Pick<DesktopLibrarySnapshotService, "listKnownGames">;
 
+/** With the room's code after it: each room knows a borrowed game by another id. */
+export const borrowedGameIdStart = "netplay-temp-";
+
 /** Finds the game that a host plays. */
 export class DesktopNetplayLibraryGameResolver {
   constructor(private readonly library: Library) {}
@@ -62,7 +65,7 @@ export class DesktopNetplayRoomMatcher {
       discSet: null,
       fileName: `${title}.rom`,
       genreTags: [],
-      id: `netplay-temp-${inviteCode}-${sha256.slice(0, 12)}`,
+      id: `${borrowedGameIdStart}${inviteCode}-${sha256.slice(0, 12)}`,
       lastPlayedLabel: "Temporary multiplayer session",
       launchPreferences: defaultLibraryGameLaunchPreferences,
       playMetrics: { lastPlayedAt: null, playCount: 0, secondsPlayed: 0 },

@@ -66,6 +66,7 @@ export async function startLobbyPlayer(options: LobbyPlayerOptions) {
     desktopProtectedClientRequestSigner: signer,
     desktopRemoteLibraryMetadataClient: { resolveLibraryGameMetadata: lookUp },
     platforms: defaultPlatformDescriptors,
+    runnerProcessManager: { getStatusSnapshot: () => ({ activeSession: null }) as never },
   });
   const { desktopNetplayLobbyCoordinator: coordinator } = services;
   onTestFinished(() => {
