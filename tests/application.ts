@@ -95,9 +95,10 @@ export class RunningApplication {
     if (this.isRunning) await once(this.process, "exit");
   }
 
-  async stop(): Promise<void> {
+  /** With "SIGKILL" it ends as in a crash. */
+  async stop(signal: NodeJS.Signals = "SIGTERM"): Promise<void> {
     await this.browser.disconnect().catch(() => {});
-    this.process.kill("SIGTERM");
+    this.process.kill(signal);
     await this.waitForExit();
   }
 }

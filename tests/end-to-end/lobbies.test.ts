@@ -10,6 +10,7 @@ let players: TwoPlayers;
 let host: NetplayPlayer;
 let guest: NetplayPlayer;
 let game: LibraryGame;
+let inviteCode: string | null;
 
 beforeAll(async () => {
   players = await TwoPlayers.start();
@@ -41,11 +42,8 @@ test("two players meet under their names, go on from a saved game, and come back
   await chooseName(host, "AnnHost");
   await see(host, "Game and start point");
 
-  const { inviteCode } = await host.ask("getDesktopNetplayLobbyStateSnapshot");
-  await guest.application.page.locator('input[aria-label="Invite code"]').click();
-  await guest.application.page.keyboard.type((inviteCode ?? "").replace("-", "").toLowerCase());
-  await pressButton(guest.application.page, "Check");
-  await pressButton(guest.application.page, "Join");
+  ({ inviteCode } = await host.ask("getDesktopNetplayLobbyStateSnapshot"));
+  await joinByCode(guest);
   await see(guest, "AnnHost");
 
   await pressButton(page, "Starting point");
@@ -90,10 +88,31 @@ test("a room that the relay refuses leaves the players in their lobby, and no ga
   await seePresses(guest, 3);
 });
 
+test("who comes back after a crash plays on, or starts from the point that the lobby shows", async () => {
+  guest = await players.crash("guest");
+  await pressButton(guest.application.page, "Multiplayer");
+  await joinByCode(guest);
+  await seePresses(guest, 3);
+
+  host = await players.crash("host");
+  await pressButton(host.application.page, "Multiplayer");
+  await joinByCode(host);
+  await Promise.all([host, guest].map((player) => see(player, "Starting point: Start fresh")));
+  await launch();
+  await Promise.all([seePresses(host, 0), seePresses(guest, 0)]);
+});
+
 async function launch(): Promise<void> {
   await pressButton(guest.application.page, "Ready Up");
   await pressButton(host.application.page, "Ready Up");
   await pressButton(host.application.page, "Launch");
+}
+
+async function joinByCode({ application: { page } }: NetplayPlayer): Promise<void> {
+  await page.locator('input[aria-label="Invite code"]').click();
+  await page.keyboard.type((inviteCode ?? "").replace("-", "").toLowerCase());
+  await pressButton(page, "Check");
+  await pressButton(page, "Join");
 }
 
 async function typeName(player: NetplayPlayer, name: string): Promise<void> {

@@ -10,11 +10,11 @@ import { NetplayPlayer } from "./netplay-player.ts";
 /** Two whole applications, the services between them, and a folder for what they are given. */
 export class TwoPlayers {
   private constructor(
-    readonly host: NetplayPlayer,
-    readonly guest: NetplayPlayer,
+    public host: NetplayPlayer,
+    public guest: NetplayPlayer,
     readonly services: LocalServices,
     readonly folder: string,
-    private readonly profileRoot: string,
+    private readonly options: Omit<Parameters<typeof NetplayPlayer.start>[0], "profile">,
   ) {}
 
   static async start(
@@ -30,7 +30,14 @@ export class TwoPlayers {
       NetplayPlayer.start({ profile: "host", ...shared }),
       NetplayPlayer.start({ profile: "guest", ...shared }),
     ]);
-    return new TwoPlayers(host, guest, services, folder, profileRoot);
+    return new TwoPlayers(host, guest, services, folder, shared);
+  }
+
+  /** One player's application ends as in a crash, and is started again. */
+  async crash(profile: "guest" | "host"): Promise<NetplayPlayer> {
+    await this[profile].application.stop("SIGKILL");
+    this[profile] = await NetplayPlayer.start({ profile, ...this.options });
+    return this[profile];
   }
 
   /** Gives the host's game, then the guest's. */
@@ -42,6 +49,6 @@ export class TwoPlayers {
   async stop(): Promise<void> {
     await Promise.all([this.host.stop(), this.guest.stop()]);
     await this.services.stop();
-    await Promise.all([removeFolder(this.profileRoot), removeFolder(this.folder)]);
+    await Promise.all([removeFolder(this.options.profileRoot), removeFolder(this.folder)]);
   }
 }
