@@ -85,6 +85,22 @@ test("the lobby and the room begin at the same place, also when a change fails",
   expect(getStart()).toEqual({ kind: "fresh" });
 });
 
+test("the last of several quick choices is proposed", async () => {
+  tell(joined);
+  let recognise = () => {};
+  backEnd.selectDesktopNetplayLobbyLibraryGame.mockImplementationOnce(async () => {
+    await new Promise<void>((resolve) => {
+      recognise = resolve;
+    });
+    return joined;
+  });
+  const choices = ["large", "other", "last"].map((id) => lobby.selectLibraryGame(id));
+  recognise();
+  await Promise.all(choices);
+  const chosen = backEnd.selectDesktopNetplayLobbyLibraryGame.mock.calls as unknown[][];
+  expect(chosen).toEqual([[{ libraryGameId: "large" }], [{ libraryGameId: "last" }]]);
+});
+
 test("a lobby has voice as the settings say, unless the player has chosen", async () => {
   const getVoice = () => backEnd.createDesktopNetplayLobby.mock.lastCall as unknown as object[];
   await lobby.createLobbyForGame("game");

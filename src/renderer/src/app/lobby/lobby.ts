@@ -79,6 +79,8 @@ export class Lobby {
   }));
   readonly #dependencies: LobbyDependencies;
   #hasChosenVoice = false;
+  #running: Promise<boolean> | undefined;
+  #newestChoice: unknown;
 
   constructor(dependencies: LobbyDependencies) {
     this.#dependencies = dependencies;
@@ -156,7 +158,7 @@ export class Lobby {
 
   /** The room begins with the game's start, unless a label says that a chosen state is kept. */
   selectLibraryGame = async (libraryGameId: string, startStateLabel?: string): Promise<void> => {
-    const isSelected = await this.#run("selectGame", () =>
+    const isSelected = await this.#choose("selectGame", () =>
       this.#dependencies.selectDesktopNetplayLobbyLibraryGame({
         libraryGameId,
         ...(startStateLabel !== undefined && { startStateLabel }),
@@ -173,7 +175,7 @@ export class Lobby {
     const { selectedLocalLibraryGameId: libraryGameId } = this.store.getState().snapshot;
     const isSelected =
       libraryGameId === null ||
-      (await this.#run("setStartPoint", () =>
+      (await this.#choose("setStartPoint", () =>
         this.#dependencies.selectDesktopNetplayLobbyLibraryGame({ libraryGameId, startStateLabel }),
       ));
     if (isSelected) this.store.setState({ selectedStartingPoint });
@@ -307,6 +309,16 @@ export class Lobby {
     this.store.setState({ selectedStartingPoint: defaultDesktopNetplayStartingPoint });
   }
 
+  /** A large game takes a while to be recognised: then the newest choice waits, and no other. */
+  async #choose(
+    action: DesktopMultiplayerLobbyAction,
+    request: () => Promise<Snapshot>,
+  ): Promise<boolean> {
+    this.#newestChoice = request;
+    while (this.#running) await this.#running;
+    return this.#newestChoice === request && this.#run(action, request);
+  }
+
   #run(action: DesktopMultiplayerLobbyAction, request: () => Promise<Snapshot>): Promise<boolean> {
     return this.#runExclusive(action, async () => this.#show(await request()));
   }
@@ -316,9 +328,11 @@ export class Lobby {
     action: DesktopMultiplayerLobbyAction,
     request: () => Promise<void>,
   ): Promise<boolean> {
-    if (this.store.getState().busy) return false;
+    if (this.#running) return false;
+    this.#running = this.#attempt(action, request);
     this.store.setState({ busy: true });
-    const isDone = await this.#attempt(action, request);
+    const isDone = await this.#running;
+    this.#running = undefined;
     this.store.setState({ busy: false });
     return isDone;
   }
