@@ -3,12 +3,12 @@ import {
   type DesktopIpcEventArguments,
   type DesktopIpcEventKey,
 } from "@retrovane/shared/ipc";
-import { BrowserWindow, type WebContents } from "electron";
+import { BrowserWindow } from "electron";
 
 const shortestIntervalMs = 16;
 
 /** Only the Chromium shell tells how many bytes the page hasn't taken yet. */
-type Page = WebContents & { bufferedAmount?: number };
+type Page = BrowserWindow["webContents"] & { bufferedAmount?: number };
 
 /** Tells every window of a state that may change faster than a page takes it: only the newest waits. */
 export class NewestState<Key extends DesktopIpcEventKey> {

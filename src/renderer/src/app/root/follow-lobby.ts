@@ -1,21 +1,13 @@
-import type {
-  LobbyActivityKind,
-  NetplayLobby,
-  NetplayTransferProgress,
-} from "@retrovane/shared/netplay";
+import type { NetplayLobby, NetplayTransferProgress } from "@retrovane/shared/netplay";
 import { keepIfEqual } from "../../keep-if-equal.ts";
 import { createLobbyVoiceParticipantIdentity } from "../lobby/lobby-players.ts";
 import { lobbyTransferToastKey, resolveLobbyTransferToast } from "../lobby/lobby-toasts.ts";
-import { isGameplayActive } from "../pause-menu/shared-room.ts";
 import type { Application } from "./create-application.ts";
 
-const lobbyActivityReportIntervalMs = 300_000;
-
-/** Tells what happens in the lobby, and the lobby that its players are still there. */
+/** Tells what happens in the lobby. */
 export function followLobby(application: Application): () => void {
-  const { audioVideo, getActiveSession, home, lobby, lobbyLaunchBridge, lobbyUi, netplay } =
-    application;
-  const { publicLobbies, runnerStatus, services, toasts, voice } = application;
+  const { audioVideo, home, lobby, lobbyLaunchBridge, lobbyUi } = application;
+  const { publicLobbies, toasts, voice } = application;
 
   let announcedProgress: NetplayTransferProgress | null = null;
   const announceTransfer = () => {
@@ -47,27 +39,6 @@ export function followLobby(application: Application): () => void {
     toasts.showToast({ message: errorMessage, title: "Lobby problem", tone: "danger" });
   };
 
-  const nextReports = new Map<string, ReturnType<typeof setTimeout>>();
-  const report = (kind: LobbyActivityKind) => {
-    const key = `${lobby.store.getState().snapshot.inviteCode ?? "lobby"}:${kind}`;
-    if (nextReports.has(key)) return;
-    const reportAgain = () => {
-      nextReports.delete(key);
-      reportActivity();
-    };
-    nextReports.set(key, setTimeout(reportAgain, lobbyActivityReportIntervalMs));
-    services.reportDesktopNetplayLobbyActivity({ kind }).catch(() => {});
-  };
-  const reportActivity = () => {
-    const { connected, lobby: record } = lobby.store.getState().snapshot;
-    if (!connected || !record) return;
-    const { muted, speaking } = voice.store.getState();
-    if (speaking && !muted) report("voiceSpeaking");
-    if (isGameplayActive(getActiveSession(), netplay.store.getState().snapshot)) {
-      report("gameplayActive");
-    }
-  };
-
   const subscriptions = [
     lobby.store.subscribe(({ modalOpen, snapshot }, before) => {
       const isOutside = !snapshot.lobby || snapshot.phase === "closed";
@@ -81,7 +52,6 @@ export function followLobby(application: Application): () => void {
       }
       if (snapshot.errorMessage !== before.snapshot.errorMessage) announceProblem();
       if (snapshot.phase === "closed" && before.snapshot.phase !== "closed") announceEnd();
-      reportActivity();
     }),
     lobbyUi.store.subscribe(({ mutedPlayerIndexes }, before) => {
       const { lobby: record } = lobby.store.getState().snapshot;
@@ -91,11 +61,6 @@ export function followLobby(application: Application): () => void {
           createLobbyVoiceParticipantIdentity(record.lobbyId, index),
         ),
       );
-    }),
-    voice.store.subscribe(reportActivity),
-    netplay.store.subscribe(reportActivity),
-    runnerStatus.store.subscribe(({ runnerStatusSnapshot }, before) => {
-      if (runnerStatusSnapshot !== before.runnerStatusSnapshot) reportActivity();
     }),
     audioVideo.settings.store.subscribe(({ isLoaded, settings }, before) => {
       const { enabledByDefault } = settings.voice;
@@ -109,7 +74,6 @@ export function followLobby(application: Application): () => void {
   lobby.start();
   lobbyLaunchBridge.start();
   return () => {
-    for (const timer of nextReports.values()) clearTimeout(timer);
     for (const end of subscriptions) end();
   };
 }

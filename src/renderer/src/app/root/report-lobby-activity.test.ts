@@ -5,7 +5,7 @@ import {
 } from "@retrovane/shared/netplay";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { createApplication } from "./create-application.ts";
-import { followLobby } from "./follow-lobby.ts";
+import { reportLobbyActivity } from "./report-lobby-activity.ts";
 import { createScriptedDesktop, idleRunner } from "./testing/scripted-desktop.ts";
 
 beforeEach(() => vi.useFakeTimers());
@@ -29,7 +29,8 @@ test("a lobby hears of a running game every five minutes, from its start on", as
     reportDesktopNetplayLobbyActivity,
   });
   const application = createApplication(desktop);
-  const stop = followLobby(application);
+  const stop = reportLobbyActivity(application);
+  application.lobby.start();
   application.netplay.start();
   application.runnerStatus.start();
   await vi.advanceTimersByTimeAsync(200_000);

@@ -6,6 +6,7 @@ import { followRoom } from "./follow-room.ts";
 import { followSession } from "./follow-session.ts";
 import { followVoice } from "./follow-voice.ts";
 import { offerNotices } from "./offer-notices.ts";
+import { reportLobbyActivity } from "./report-lobby-activity.ts";
 
 /** Begins to follow the back end; the page lives as long as this does. */
 export function startApplication(application: Application): void {
@@ -29,6 +30,7 @@ export function startApplication(application: Application): void {
   services.getLibraryMetadataEnrichmentProgress().then(library.updateMetadataProgress, () => {});
   followVoice(application);
   followRoom(application);
+  reportLobbyActivity(application);
   followLobby(application);
   offerNotices(application);
   windowControls.start();
