@@ -1,4 +1,5 @@
 import { Gamepad2, RefreshCw, Unplug } from "lucide-react";
+import type { SyntheticEvent } from "react";
 import { createPortal } from "react-dom";
 import { useStore } from "zustand";
 import { Toast } from "../../ui-kit/index.ts";
@@ -8,9 +9,14 @@ import type { DesktopToast } from "./toast-queue.ts";
 
 /** The newest three messages, above everything else. */
 export function DesktopToastPortal() {
-  const { dismissToast, store } = useApplication().toasts;
+  const { dismissToast, holdToast, store } = useApplication().toasts;
   const toasts = useStore(store, (state) => state.toasts);
   if (toasts.length === 0) return null;
+  const holdWhileRead = (id: number) => {
+    const update = ({ currentTarget }: SyntheticEvent) =>
+      holdToast(id, currentTarget.matches(":hover, :focus-within"));
+    return { onBlur: update, onFocus: update, onMouseEnter: update, onMouseLeave: update };
+  };
   return createPortal(
     <div className={styles.region}>
       {toasts.map((toast) => (
@@ -21,6 +27,7 @@ export function DesktopToastPortal() {
           title={toast.title}
           tone={toast.tone}
           onClose={() => dismissToast(toast.id)}
+          {...holdWhileRead(toast.id)}
         />
       ))}
     </div>,

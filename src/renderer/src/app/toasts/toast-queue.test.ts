@@ -38,3 +38,26 @@ test("a toast with the same key takes the place of the first, for a while of its
   vi.advanceTimersByTime(100);
   expect(store.getState().toasts).toEqual([]);
 });
+
+test("a problem stays until it can have been read, and while it is held", () => {
+  const { holdToast, showToast, store } = createToastQueue();
+  const titles = () => store.getState().toasts.map(({ title }) => title);
+  showToast(toast("Brief", { tone: "danger" }));
+  showToast(toast("Long", { message: "x".repeat(96), tone: "warning" }));
+  showToast(toast("Saved", { tone: "success" }));
+  holdToast(1, true);
+  holdToast(3, true);
+  vi.advanceTimersByTime(2200);
+  expect(titles()).toEqual(["Brief", "Long"]);
+  vi.advanceTimersByTime(8799);
+  expect(titles()).toEqual(["Brief", "Long"]);
+  vi.advanceTimersByTime(1);
+  expect(titles()).toEqual(["Brief"]);
+  showToast(toast("Brief", { tone: "danger" }));
+  vi.advanceTimersByTime(10_000);
+  holdToast(1, false);
+  vi.advanceTimersByTime(5999);
+  expect(titles()).toEqual(["Brief"]);
+  vi.advanceTimersByTime(1);
+  expect(titles()).toEqual([]);
+});

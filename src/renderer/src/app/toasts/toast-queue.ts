@@ -1,5 +1,6 @@
 import { createStore, type StoreApi } from "zustand/vanilla";
 import type { ToastTone } from "../../ui-kit/index.ts";
+import { Countdown } from "./countdown.ts";
 
 export interface DesktopToast {
   tone: ToastTone;
@@ -24,6 +25,9 @@ export const launchToastKey = "desktop-game-launch";
 export const keptLaunchFailure = { dedupeKey: launchToastKey, persistent: true } as const;
 
 const desktopToastDismissMs = 2200;
+/** Problems are read, not only noticed. */
+const shortestProblemMs = 6000;
+const problemMsPerCharacter = 110;
 const longestQueue = 3;
 
 export type ShowToast = (toast: DesktopToast) => void;
@@ -33,23 +37,29 @@ export interface ToastQueue {
   showToast: ShowToast;
   dismissToast(id: number): void;
   dismissToastByKey(key: string): void;
+  /** A problem stays for as long as the mouse or the focus is on it. */
+  holdToast(id: number, isHeld: boolean): void;
 }
 
 export function createToastQueue(): ToastQueue {
   const store = createStore<{ toasts: readonly QueuedToast[] }>(() => ({ toasts: [] }));
-  const timers = new Map<number, ReturnType<typeof setTimeout>>();
+  const countdowns = new Map<number, Countdown>();
+  const heldIds = new Set<number>();
   let lastId = 0;
 
   const keepOnly = (isKept: (toast: QueuedToast) => boolean) => {
     const { toasts } = store.getState();
     const dropped = toasts.filter((toast) => !isKept(toast));
     if (dropped.length === 0) return;
-    for (const { id } of dropped) stopTimer(id);
+    for (const { id } of dropped) {
+      endCountdown(id);
+      heldIds.delete(id);
+    }
     store.setState({ toasts: toasts.filter(isKept) });
   };
-  const stopTimer = (id: number) => {
-    clearTimeout(timers.get(id));
-    timers.delete(id);
+  const endCountdown = (id: number) => {
+    countdowns.get(id)?.hold();
+    countdowns.delete(id);
   };
   const dismissToast = (id: number) => keepOnly((toast) => toast.id !== id);
 
@@ -66,19 +76,36 @@ export function createToastQueue(): ToastQueue {
           ? toasts.map((other) => (other.id === id ? queued : other))
           : [...toasts, queued],
       });
-      stopTimer(id);
+      endCountdown(id);
       if (!toast.persistent) {
-        timers.set(
-          id,
-          setTimeout(() => dismissToast(id), desktopToastDismissMs),
-        );
+        const countdown = new Countdown(chooseDuration(toast), () => dismissToast(id));
+        countdowns.set(id, countdown);
+        if (!isProblem(toast) || !heldIds.has(id)) countdown.run();
       }
       const newest = store.getState().toasts.slice(-longestQueue);
       keepOnly((other) => newest.includes(other));
     },
     dismissToast,
     dismissToastByKey: (key) => keepOnly((toast) => createToastKey(toast) !== key),
+    holdToast(id, isHeld) {
+      const toast = store.getState().toasts.find((other) => other.id === id);
+      if (!toast) return;
+      if (isHeld) heldIds.add(id);
+      else heldIds.delete(id);
+      if (isHeld && isProblem(toast)) countdowns.get(id)?.hold();
+      else countdowns.get(id)?.run();
+    },
   };
+}
+
+function isProblem({ tone }: DesktopToast): boolean {
+  return tone === "danger" || tone === "warning";
+}
+
+function chooseDuration(toast: DesktopToast): number {
+  if (!isProblem(toast)) return desktopToastDismissMs;
+  const characterCount = toast.title.length + toast.message.length;
+  return Math.max(shortestProblemMs, characterCount * problemMsPerCharacter);
 }
 
 function createToastKey({ dedupeKey, message, title, tone }: DesktopToast): string {
