@@ -82,14 +82,16 @@ test("hands every frame of the running game on, but describes it only four times
   expect(controller.rawFrameSource.getLatest("a")?.frameIndex).toBe(59);
 });
 
-test("knows the consoles that can be played also while the runner rests", () => {
+test("knows the consoles that can be played also while the runner rests or loads", () => {
   const { controller, showStatus } = createController();
   const status = { ...playing("a"), activeSession: null };
   const listPlatforms = () =>
     controller.store.getState().runnerStatusSnapshot?.supportedPlatformIds;
   showStatus({ ...status, supportedPlatformIds: ["nes"] });
-  for (const phase of ["stopped", "starting"] as const) showStatus({ ...status, phase });
-  expect(listPlatforms()).toEqual(["nes"]);
+  for (const phase of ["stopped", "starting", "loading"] as const) {
+    showStatus({ ...status, phase });
+    expect(listPlatforms()).toEqual(["nes"]);
+  }
   showStatus({ ...status, phase: "missing" });
   expect(listPlatforms()).toEqual([]);
 });

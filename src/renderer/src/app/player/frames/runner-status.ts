@@ -52,12 +52,12 @@ export function createRunnerStatusController({
     commits.clear();
   };
 
-  /** A runner that rests names no consoles; what the last one could play still holds. */
+  /** A runner that rests or begins names no consoles; what the last one could play still holds. */
   const keepKnownPlatforms = (snapshot: RunnerStatusSnapshot): RunnerStatusSnapshot => {
     const { phase, supportedPlatformIds } = snapshot;
-    const isResting = phase === "stopped" || phase === "starting";
+    const isUnavailable = phase === "missing" || phase === "error";
     const known = store.getState().runnerStatusSnapshot?.supportedPlatformIds;
-    if (!known || !isResting || supportedPlatformIds.length > 0) return snapshot;
+    if (!known || isUnavailable || supportedPlatformIds.length > 0) return snapshot;
     return { ...snapshot, supportedPlatformIds: known };
   };
 
