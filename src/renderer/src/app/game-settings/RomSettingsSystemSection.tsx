@@ -1,11 +1,16 @@
+import { defaultPlatformDescriptors } from "@retrovane/shared/platform";
 import { FormRow, Select, SettingsSection } from "../../ui-kit/index.ts";
-import { selectPlatformFilters, useDesktopHomeModel } from "../library/useDesktopHomeModel.ts";
 import styles from "./rom-settings.module.css";
 import { type RomSettingsProps, useRomSettings } from "./useRomSettings.ts";
 
+/** Also those that can't be played here: a game may be of one. */
+const consoles = defaultPlatformDescriptors.map(({ displayName, id }) => ({
+  label: displayName,
+  value: id,
+}));
+
 export function RomSettingsSystemSection({ settings }: RomSettingsProps) {
   const { discSet, systemId } = useRomSettings(settings, (state) => state.game);
-  const platforms = useDesktopHomeModel(selectPlatformFilters);
   const pendingSystemId = useRomSettings(settings, (state) => state.pendingSystemId);
   const resolvingMetadata = useRomSettings(settings, (state) => state.resolvingMetadata);
   const errorMessage = useRomSettings(settings, (state) => state.systemUpdateError);
@@ -24,7 +29,7 @@ export function RomSettingsSystemSection({ settings }: RomSettingsProps) {
             aria-label="Console"
             width={220}
             disabled={discSet !== null || pendingSystemId !== undefined || resolvingMetadata}
-            options={platforms.map(({ displayName, id }) => ({ label: displayName, value: id }))}
+            options={consoles}
             value={pendingSystemId ?? systemId}
             onChange={settings.changeSystem}
           />
