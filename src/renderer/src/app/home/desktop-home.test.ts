@@ -12,6 +12,7 @@ const createModel = (...games: object[]): DesktopHomeModel => ({
   metadataConfigured: false,
   platformFilters: [],
   watchFolders: [{ gameCount: 1, path: "/games" }],
+  websiteUrl: null,
 });
 
 function createHome() {

@@ -16,6 +16,8 @@ export interface DesktopHomeModel {
   /** The consoles that can be played here. */
   platformFilters: readonly PlatformDescriptor[];
   watchFolders: readonly DesktopLibraryWatchFolder[];
+  /** The maker's. */
+  websiteUrl: string | null;
 }
 
 export interface DesktopHomeState {

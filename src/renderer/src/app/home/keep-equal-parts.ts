@@ -17,5 +17,6 @@ export function keepEqualParts(
     metadataConfigured: next.metadataConfigured,
     platformFilters: keepIfEqual(shown.platformFilters, next.platformFilters),
     watchFolders: keepIfEqual(shown.watchFolders, next.watchFolders),
+    websiteUrl: next.websiteUrl,
   });
 }

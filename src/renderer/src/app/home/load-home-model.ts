@@ -22,10 +22,9 @@ export async function loadDesktopHomeModel(sources: HomeModelSources): Promise<D
     sources.getLibrarySnapshot(),
     sources.getDesktopServiceConfigurationSnapshot(),
   ]);
-  const { avatarServiceUrl, cheatServiceBaseUrl, metadataServiceBaseUrl, protectedClientBaseUrl } =
-    addresses;
+  const { cheatServiceBaseUrl, metadataServiceBaseUrl, protectedClientBaseUrl } = addresses;
   return {
-    avatarServiceUrl,
+    avatarServiceUrl: addresses.avatarServiceUrl,
     cheatsConfigured: Boolean(protectedClientBaseUrl || cheatServiceBaseUrl),
     // What changes while the library is read counts as it is now.
     connectedControllers: sources.getConnectedControllers(),
@@ -33,6 +32,7 @@ export async function loadDesktopHomeModel(sources: HomeModelSources): Promise<D
     metadataConfigured: Boolean(protectedClientBaseUrl || metadataServiceBaseUrl),
     platformFilters: listPlayablePlatforms(sources, sources.getRunnerStatus()),
     watchFolders,
+    websiteUrl: addresses.websiteUrl,
   };
 }
 

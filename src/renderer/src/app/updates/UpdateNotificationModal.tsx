@@ -1,7 +1,8 @@
-import { Download, FileText } from "lucide-react";
+import { Download, ExternalLink, FileText } from "lucide-react";
 import { useStore } from "zustand";
 import { Badge, Button, Modal, SectionLabel, Surface } from "../../ui-kit/index.ts";
 import textStyles from "../../ui-kit/styles/text.module.css";
+import { useDesktopHomeModel } from "../library/useDesktopHomeModel.ts";
 import styles from "../overlays/notices.module.css";
 import { useApplication } from "../root/ApplicationContext.ts";
 import { openExternalLink } from "../services/open-external-link.ts";
@@ -14,14 +15,16 @@ import {
 export function UpdateNotificationModal() {
   const { services, updates } = useApplication();
   const { open, updateCheck } = useStore(updates.store);
+  const websiteUrl = useDesktopHomeModel((model) => model.websiteUrl);
   const { alert, release, status } = updateCheck ?? {};
   if (!open || !alert || !release) return null;
 
-  const { releaseNotesUrl } = release;
+  const changelogUrl = release.releaseNotesUrl ?? (websiteUrl && `${websiteUrl}/changelog`);
   const artifact = selectPreferredDesktopUpdateArtifact(release.artifacts, {
     runtimeArch: services.architecture,
     runtimePlatform: services.platform,
   });
+  const downloadUrl = artifact?.downloadUrl ?? websiteUrl;
   const isFixed = !alert.dismissible && artifact !== undefined;
   return (
     <Modal
@@ -66,17 +69,22 @@ export function UpdateNotificationModal() {
             {alert.secondaryActionLabel || "Remind Me Later"}
           </Button>
         )}
-        {releaseNotesUrl && (
-          <Button size="md" onClick={() => openExternalLink(releaseNotesUrl)}>
+        {changelogUrl && (
+          <Button size="md" onClick={() => openExternalLink(changelogUrl)}>
             <FileText size={15} aria-hidden="true" /> Changelog
           </Button>
         )}
-        {artifact && (
+        {websiteUrl && (
+          <Button size="md" onClick={() => openExternalLink(websiteUrl)}>
+            <ExternalLink size={15} aria-hidden="true" /> All Downloads
+          </Button>
+        )}
+        {downloadUrl && (
           <Button
             size="md"
             variant="primary"
             autoFocus
-            onClick={() => openExternalLink(artifact.downloadUrl)}
+            onClick={() => openExternalLink(downloadUrl)}
           >
             <Download size={15} aria-hidden="true" /> {alert.primaryActionLabel}
           </Button>
