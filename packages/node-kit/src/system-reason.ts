@@ -1,6 +1,9 @@
+import { DamagedZipError } from "./archive/damaged-zip-error.ts";
+
 /** Of what the system says, such as "ENOSPC: no space left on device, copyfile ...", the middle. */
-export function findSystemReason({ message }: Error): string | undefined {
-  return /^[A-Z]+: (.+?), [a-z]+(?: |$)/.exec(message)?.[1];
+export function findSystemReason(error: Error): string | undefined {
+  if (error instanceof DamagedZipError) return error.reason;
+  return /^[A-Z]+: (.+?), [a-z]+(?: |$)/.exec(error.message)?.[1];
 }
 
 /** The system's own failures without their codes and paths, for whoever isn't told more. */

@@ -1,4 +1,5 @@
 import { stat } from "node:fs/promises";
+import path from "node:path";
 import { toDiskPath } from "../disk-names.ts";
 import { normalizeFileExtension } from "../file-extension.ts";
 import type { ArchiveKind, ArchiveReader } from "./archive-reader.ts";
@@ -34,6 +35,16 @@ export class DesktopArchiveReaderFactory {
     // Many times as fast as starting the program for each archive.
     if (zipReader?.canUnpackAll) return zipReader;
     return (await hasEntries(reader).catch(() => false)) ? reader : zipReader;
+  }
+
+  /** Says why where there is nothing to open. */
+  async requireArchive(filePath: string): Promise<ArchiveReader> {
+    const reader = await this.openArchive(filePath);
+    if (reader) return reader;
+    const status = await stat(toDiskPath(filePath));
+    const isZip = this.getArchiveKindForPath(filePath) === "zip";
+    if (isZip && status.isFile()) await ZipArchiveReader.open(filePath);
+    throw new Error(`${path.basename(filePath)} can't be opened.`);
   }
 }
 

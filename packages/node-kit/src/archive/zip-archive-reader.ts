@@ -10,7 +10,7 @@ import { createArchiveEntryLookupKey, normalizeArchiveEntryPath } from "./archiv
 import type { ArchiveEntryDescriptor, ArchiveReader } from "./archive-reader.ts";
 import { replaceWhenComplete } from "./entry-extraction.ts";
 import { createEntryTable, type StoredArchiveEntry, selectSafeEntries } from "./stored-entries.ts";
-import { openZipFile } from "./zip-file.ts";
+import { openZipFile, readZipEntries } from "./zip-file.ts";
 
 interface ZipEntry extends StoredArchiveEntry {
   record: Entry;
@@ -47,7 +47,7 @@ export class ZipArchiveReader implements ArchiveReader {
     const records: Entry[] = [];
     const zip = await openZipFile(archivePath);
     try {
-      for await (const record of zip.eachEntry()) {
+      for await (const record of readZipEntries(zip)) {
         records.push(record);
         if (records.length % entriesAtOnce === 0) await setImmediate();
       }

@@ -2,6 +2,7 @@ import { type FileHandle, open } from "node:fs/promises";
 import { Readable } from "node:stream";
 import yauzl from "yauzl";
 import { toDiskPath } from "../disk-names.ts";
+import { DamagedZipError } from "./damaged-zip-error.ts";
 
 const blockByteLength = 256 * 1024;
 const streamedByteLength = 1024 * 1024;
@@ -15,8 +16,21 @@ export async function openZipFile(filePath: string): Promise<yauzl.ZipFile> {
     return await yauzl.fromRandomAccessReaderPromise(new BlockReader(file), size, options);
   } catch (error) {
     await file.close();
-    throw error;
+    throw explainDamage(error);
   }
+}
+
+export async function* readZipEntries(zip: yauzl.ZipFile): AsyncGenerator<yauzl.Entry> {
+  try {
+    yield* zip.eachEntry();
+  } catch (error) {
+    throw explainDamage(error);
+  }
+}
+
+/** A disk that fails says nothing about the archive. */
+function explainDamage(error: unknown): unknown {
+  return (error as NodeJS.ErrnoException).syscall ? error : new DamagedZipError(error);
 }
 
 /** An archive's directory is read in thousands of small steps: each from memory, not from the disk. */

@@ -4,7 +4,7 @@ import { dirname } from "node:path";
 import { Writable } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import { crc32 } from "node:zlib";
-import { openZipFile } from "@retrovane/node-kit/archive/zip-file";
+import { openZipFile, readZipEntries } from "@retrovane/node-kit/archive/zip-file";
 import { letOthersRun } from "@retrovane/node-kit/slices";
 import yauzl, { type Entry, type ZipFile } from "yauzl";
 import { quickByteLength, transferBytes, unpackFile } from "../file-threads/file-threads.ts";
@@ -120,7 +120,7 @@ export class BackupArchive {
 
 async function listEntries(zip: ZipFile): Promise<Map<string, Entry>> {
   const entries = new Map<string, Entry>();
-  for await (const entry of zip.eachEntry()) {
+  for await (const entry of readZipEntries(zip)) {
     await letOthersRun();
     const { extraFields, fileNameRaw, generalPurposeBitFlag } = entry;
     const name = yauzl.getFileNameLowLevel(generalPurposeBitFlag, fileNameRaw, extraFields, true);

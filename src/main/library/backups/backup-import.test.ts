@@ -382,6 +382,12 @@ it("changes nothing when the archive is damaged, and leaves no folder behind", a
     operation: "import",
     phase: "error",
   });
+  await writeFile(archivePath, archive.subarray(0, -40));
+  const detail = "The backup can't be imported: it is damaged or not a ZIP archive.";
+  await expect(fresh.importService.importBackup({ backupFilePath: archivePath })).rejects.toThrow(
+    detail,
+  );
+  expect(fresh.progressService.getSnapshot()).toMatchObject({ detail });
   expect(await readFiles(managed("new"))).toEqual({});
   expect(await readdir(managed("new", "roms"))).toEqual([]);
 });

@@ -219,8 +219,7 @@ export class DesktopManagedRomRepository {
     read: (archive: ArchivePlace) => Promise<Result>,
   ): Promise<Result> {
     if (openArchive) return read(openArchive);
-    const archiveReader = await this.archiveReaderFactory.openArchive(archivePath);
-    if (!archiveReader) throw new Error(`${path.basename(archivePath)} can't be opened.`);
+    const archiveReader = await this.archiveReaderFactory.requireArchive(archivePath);
     try {
       return await read(new ArchivePlace(archiveReader));
     } finally {

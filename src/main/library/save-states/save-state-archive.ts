@@ -1,8 +1,10 @@
 import { createWriteStream } from "node:fs";
 import { readFile } from "node:fs/promises";
+import path from "node:path";
 import { pipeline } from "node:stream/promises";
 import { ZipArchiveReader } from "@retrovane/node-kit/archive/zip-archive-reader";
 import { replaceFileAtomically } from "@retrovane/node-kit/atomic-file";
+import { explainFailure } from "@retrovane/node-kit/system-reason";
 import { ZipFile } from "yazl";
 import {
   hasMembers,
@@ -63,7 +65,9 @@ export class DesktopSaveStateLibraryArchiveCodec {
   }
 
   async readArchive(archiveFilePath: string): Promise<SaveStateArchiveContent> {
-    const archive = await ZipArchiveReader.open(archiveFilePath);
+    const archive = await ZipArchiveReader.open(archiveFilePath).catch((error) => {
+      throw explainFailure(error, `“${path.basename(archiveFilePath)}” can't be imported`);
+    });
     const manifest = parseManifest(await readBounded(archive, manifestEntryName, maxManifestBytes));
     if (!manifest) {
       throw new Error("The selected file is not a valid Retrovane save state archive.");

@@ -249,6 +249,13 @@ describe("an archive", () => {
     await expect(library.importSaveStateLibraryEntry()).rejects.toThrow(message);
   });
 
+  it("that is damaged is refused by its name", async () => {
+    await writeFile(archivePath, "no archive");
+    await expect(library.importSaveStateLibraryEntry()).rejects.toThrow(
+      "“state.rvsave” can't be imported: it is damaged or not a ZIP archive.",
+    );
+  });
+
   it("with an empty state is refused", async () => {
     await writeArchive({}, "");
     await expect(library.importSaveStateLibraryEntry()).rejects.toThrow(unusable);

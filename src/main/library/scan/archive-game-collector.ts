@@ -44,13 +44,7 @@ export class DesktopArchiveLibraryGameCollector {
   ) {}
 
   async collectGamesWithinArchive(archivePath: string, run: ScanRun): Promise<SourceFindings> {
-    const reader = await this.archiveReaderFactory.openArchive(archivePath);
-    if (!reader) {
-      // Damaged, or out of reach for a moment: that isn't worth remembering.
-      return createFindings({
-        problems: [new Error(`${path.basename(archivePath)} can't be opened.`)],
-      });
-    }
+    const reader = await this.archiveReaderFactory.requireArchive(archivePath);
     try {
       const visit = new ArchiveVisit(
         this.repository,
