@@ -435,9 +435,25 @@ describe("files that give no game", () => {
     await writeFiles(folder, { "Good.gba": "good", "Alone.cue": cue("lost.bin") });
     const missing = ["1.gba", "2.gba", "3.gba", "4.gba", "5.gba"];
     await expect(importFiles("Alone.cue", "Good.gba", ...missing)).rejects.toThrow(
-      /lost\.bin "1\.gba" can't be imported: no such file or directory\..*"4\.gba".* And 1 more\.$/,
+      /lost\.bin “1\.gba” can't be imported: no such file or directory\..*“4\.gba”.* And 1 more\.$/,
     );
     expect(list(await library.snapshotService.getSnapshot())).toEqual(["gba Good"]);
+  });
+
+  it("are named when there is nothing else, while folders are left to Settings", async () => {
+    await writeFiles(folder, {
+      "notes.txt": "text",
+      "broken.zip": "no archive",
+      "Good.gba": "good",
+    });
+    await createZip(at("texts.zip"), { "notes.txt": "text" });
+    await mkdir(at("Games"));
+    const names = ["notes.txt", "texts.zip", "Games", "broken.zip"];
+    await expect(importFiles(...names)).rejects.toThrow(
+      "“notes.txt” holds no game. “texts.zip” holds no game. Folders can be watched in Settings. " +
+        "“broken.zip” can't be imported: it is damaged or not a ZIP archive.",
+    );
+    await importFiles("notes.txt", "texts.zip", "Games", "Good.gba");
   });
 
   it("leave the archive in place that held them", async () => {
@@ -900,7 +916,10 @@ it("leaves archives alone when the user wants that", async () => {
   });
   await createZip(at("Game.zip"), { "Game.nes": "game" });
   await watch({ "Watched.zip": await readFile(at("Game.zip")) });
-  const { importedSources, libraryGames } = await importFiles("Game.zip");
+  await expect(importFiles("Game.zip")).rejects.toThrow(
+    "“Game.zip” can't be imported: archive imports are switched off in Settings.",
+  );
+  const { importedSources, libraryGames } = await library.snapshotService.getSnapshot();
   expect(libraryGames).toEqual([]);
   expect(importedSources).toEqual([{ gameCount: 0, path: at("Game.zip") }]);
   expect(existsSync(at("Game.zip"))).toBe(true);

@@ -267,7 +267,7 @@ export class DesktopLibrarySnapshotService {
   /** Reads through the reader: a snapshot of the service would wait for this very import. */
   private async importFiles(chosenPaths: readonly string[]): Promise<DesktopLibrarySnapshot> {
     const filePaths = await Promise.all(chosenPaths.map(restoreDiskPath));
-    const { scanner, settingsFile } = this.services;
+    const { archiveReaderFactory, scanner, settingsFile } = this.services;
     const { deleteSourceFilesAfterImport, zipArchivesEnabled } = (await settingsFile.read())
       .appSettings.library;
     const run = await scanner.startRun({ zipArchivesEnabled });
@@ -284,7 +284,10 @@ export class DesktopLibrarySnapshotService {
       this.services.changes.notifyChanged();
     }
     const snapshot = await this.reader.getSnapshot();
-    throwProblems(findings);
+    await throwProblems(
+      findings,
+      (filePath) => !zipArchivesEnabled && archiveReaderFactory.isSupportedArchivePath(filePath),
+    );
     return snapshot;
   }
 

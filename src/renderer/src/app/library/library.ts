@@ -151,8 +151,7 @@ export class Library {
       const { libraryGames } = await addImportedSourcePaths({ importedSourcePaths });
       if (listContentIds(libraryGames).some((id) => !knownIds.has(id))) return;
       showToast({
-        message:
-          "The dropped files hold no game, or only games that you have. Folders can be watched in Settings.",
+        message: "You have these games already.",
         title: "No new games",
         tone: "warning",
       });
