@@ -5,6 +5,8 @@ import { isDiscDescriptorFilePath } from "../../library/disc-images/descriptor-r
 import { collectDiscCompanionFileReferences } from "../../library/disc-images/disc-image.ts";
 
 const mostNamesShown = 4;
+/** The page shows no longer one. */
+const longestMessage = 240;
 
 /** Throws when a file that the disc image is made of is missing. */
 export async function validateDiscImageCompanionsForLaunch(
@@ -25,10 +27,21 @@ export async function validateDiscImageCompanionsForLaunch(
     .filter((_reference, index) => isMissing[index])
     .map(({ sourceFilePath }) => path.basename(sourceFilePath));
   if (missingNames.length === 0) return;
+  throw new Error(describeMissing(missingNames));
+}
+
+/** As many names as there is room for; of a single one that is too long, its beginning. */
+function describeMissing(missingNames: readonly string[]): string {
   const files = missingNames.length > 1 ? "files" : "file";
-  const names = missingNames.slice(0, mostNamesShown).join(", ");
-  const more = missingNames.length > mostNamesShown ? ", ..." : "";
-  throw new Error(
-    `Disc image is incomplete. Reimport this game so Retrovane can restore the missing disc ${files}: ${names}${more}`,
-  );
+  const describe = (names: readonly string[]) => {
+    const more = missingNames.length > names.length ? ", ..." : "";
+    return `Disc image is incomplete. Reimport this game so Retrovane can restore the missing disc ${files}: ${names.join(", ")}${more}`;
+  };
+  for (let count = mostNamesShown; count > 0; count--) {
+    const message = describe(missingNames.slice(0, count));
+    if (message.length <= longestMessage) return message;
+  }
+  const [name = ""] = missingNames;
+  const excess = describe([`${name}...`]).length - longestMessage;
+  return describe([`${name.slice(0, -excess)}...`]);
 }

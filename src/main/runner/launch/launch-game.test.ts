@@ -143,6 +143,18 @@ describe("a disc image", () => {
     },
   );
 
+  it.each([
+    [69, 3, /files: 1a+, 2a+, \.\.\.$/],
+    [200, 1, /file: 1a{100,}\.\.\.$/],
+  ])("names with %i letters what there is room for, of %i files", async (length, count, end) => {
+    const filePath = path.join(folder, "game.cue");
+    const names = [1, 2, 3].slice(0, count).map((start) => `${start}`.padEnd(length, "a"));
+    writeFileSync(filePath, names.map((name) => `FILE "${name}" BINARY\n`).join(""));
+    const failure = await launch({ source: { filePath, kind: "file" } }).catch((error) => error);
+    expect(failure.message).toMatch(end);
+    expect(failure.message.length).toBeLessThanOrEqual(240);
+  });
+
   it("plays when it is complete", async () => {
     await launchDisc(1, ["track 1.bin"]);
     expect(loadRom).toHaveBeenCalledOnce();
