@@ -45,6 +45,7 @@ export { SegmentedButtonToggle } from "./components/molecules/SegmentedButtonTog
 export type { SelectOption } from "./components/molecules/Select/Select.tsx";
 export { Select } from "./components/molecules/Select/Select.tsx";
 export { SettingsSection } from "./components/molecules/SettingsSection/SettingsSection.tsx";
+export { Slider } from "./components/molecules/Slider/Slider.tsx";
 export { StatItem } from "./components/molecules/StatItem/StatItem.tsx";
 export { Tab, Tabs } from "./components/molecules/Tabs/Tabs.tsx";
 export type { ToastTone } from "./components/molecules/Toast/Toast.tsx";

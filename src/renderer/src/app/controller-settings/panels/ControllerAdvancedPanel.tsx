@@ -1,6 +1,6 @@
 import type { ControllerAdvancedInputSettings } from "@retrovane/shared/input";
 import type { ReactNode } from "react";
-import { Badge, Select, Toggle } from "../../../ui-kit/index.ts";
+import { Badge, Select, Slider, Toggle } from "../../../ui-kit/index.ts";
 import { useApplication } from "../../root/ApplicationContext.ts";
 import styles from "../controller-settings.module.css";
 import { useControllerSettings } from "../useControllerSettings.ts";
@@ -154,22 +154,21 @@ function SensitivitySetting({
 }) {
   return (
     <AdvancedSetting {...setting}>
-      <label className={styles.slider}>
-        <input
-          type="range"
+      <div className={styles.slider}>
+        <Slider
           aria-label={setting.title}
           min={0.5}
           max={1.5}
           step={0.05}
           value={setting.value}
-          onChange={(event) => onChange(event.target.valueAsNumber)}
+          onValueChange={onChange}
         />
         <span aria-hidden="true">
           <span>0.5x</span>
           <span>1x</span>
           <span>1.5x</span>
         </span>
-      </label>
+      </div>
     </AdvancedSetting>
   );
 }

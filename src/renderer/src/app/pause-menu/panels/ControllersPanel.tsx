@@ -1,6 +1,6 @@
 import type { ControllerAdvancedInputSettings } from "@retrovane/shared/input";
 import { useStore } from "zustand";
-import { Button } from "../../../ui-kit/index.ts";
+import { Button, Slider } from "../../../ui-kit/index.ts";
 import { normalizeSensitivity } from "../../gameplay-input/input-state-reader.ts";
 import { useApplication } from "../../root/ApplicationContext.ts";
 import type { PanelProps } from "../InGamePauseMenu.tsx";
@@ -157,17 +157,18 @@ interface SensitivitySliderProps {
 
 function SensitivitySlider({ label, onChange, value }: SensitivitySliderProps) {
   return (
-    <label className={styles.slider}>
-      <span>{label}</span>
-      <input
-        type="range"
+    <div className={styles.slider}>
+      <span aria-hidden="true">{label}</span>
+      <Slider
+        aria-label={label}
+        className={styles.level}
         min={0.5}
         max={1.5}
         step={0.05}
         value={value}
-        onChange={(event) => onChange(event.target.valueAsNumber)}
+        onValueChange={onChange}
       />
       <output>{Number(value.toFixed(2))}x</output>
-    </label>
+    </div>
   );
 }

@@ -3,6 +3,7 @@ import type { DeviceRowProps } from "../DeviceRow/DeviceRow.tsx";
 import { DeviceRow } from "../DeviceRow/DeviceRow.tsx";
 import type { BarTone } from "../ProgressBar/ProgressBar.tsx";
 import { ProgressBar } from "../ProgressBar/ProgressBar.tsx";
+import { Slider } from "../Slider/Slider.tsx";
 import styles from "./VolumeRow.module.css";
 
 interface VolumeRowProps extends Omit<DeviceRowProps, "value" | "control"> {
@@ -29,25 +30,17 @@ export function VolumeRow({
       value={`${toPercent(level, safeMax)}%`}
       control={
         <div className={styles.level}>
-          <ProgressBar
-            size="sm"
-            tone={tone}
-            value={level}
-            max={safeMax}
-            aria-label={name}
-            aria-hidden={onValueChange ? true : undefined}
-          />
-          {onValueChange && (
-            <input
-              type="range"
-              className={styles.slider}
+          {onValueChange ? (
+            <Slider
               aria-label={name}
-              min={0}
               max={safeMax}
               step={Math.min(1, safeMax / 100)}
+              tone={tone}
               value={level}
-              onChange={(event) => onValueChange(event.target.valueAsNumber)}
+              onValueChange={onValueChange}
             />
+          ) : (
+            <ProgressBar size="sm" tone={tone} value={level} max={safeMax} aria-label={name} />
           )}
         </div>
       }
