@@ -3,6 +3,7 @@ import { Upload } from "lucide-react";
 import { useStore } from "zustand";
 import { Button, FormRow, Pill, SettingsSection, Toggle } from "../../ui-kit/index.ts";
 import { formatByteCount } from "../format-byte-count.ts";
+import { formatDate } from "../format-date.ts";
 import { useApplication } from "../root/ApplicationContext.ts";
 import { FactCells } from "../settings/pages/FactCells.tsx";
 import { SelectRow } from "../settings/SettingRows.tsx";
@@ -47,7 +48,7 @@ function PreviewRows({ preview }: { preview: BackupPreview }) {
       <FactCells
         narrow
         facts={[
-          { caption: "Exported", value: new Date(preview.createdAt).toLocaleDateString() },
+          { caption: "Exported", value: formatDate(preview.createdAt) },
           { caption: "App", value: preview.appVersion },
           { caption: "Systems", value: String(preview.systems.length) },
           { caption: "Games", value: String(preview.gameCount) },

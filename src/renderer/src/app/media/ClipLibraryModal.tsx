@@ -3,6 +3,7 @@ import { Clapperboard, Download, ExternalLink, FolderOpen, Pencil } from "lucide
 import { useEffect, useRef } from "react";
 import { useStore } from "zustand";
 import { Badge, Button, SectionLabel } from "../../ui-kit/index.ts";
+import { formatDateTime } from "../format-date.ts";
 import { useApplication } from "../root/ApplicationContext.ts";
 import { openExternalLink } from "../services/open-external-link.ts";
 import { DeleteButton } from "./DeleteButton.tsx";
@@ -10,12 +11,7 @@ import { EntrySettingsModal } from "./EntrySettingsModal.tsx";
 import { MediaEntryList } from "./MediaEntryList.tsx";
 import { MediaFilterBar, TextAndGameFilters } from "./MediaFilterBar.tsx";
 import { MediaLibraryModal } from "./MediaLibraryModal.tsx";
-import {
-  createMediaEntryKey,
-  formatMediaSize,
-  formatMediaTime,
-  type MediaEntryReader,
-} from "./media-entries.ts";
+import { createMediaEntryKey, formatMediaSize, type MediaEntryReader } from "./media-entries.ts";
 import styles from "./media-library.module.css";
 import { useMediaEntries } from "./useMediaEntries.ts";
 
@@ -88,7 +84,7 @@ export function ClipLibraryModal() {
             selected={selected}
             title="Managed Clips"
             describe={(clip) => ({
-              details: `${formatMediaTime(clip.createdAt)} / ${formatClipDuration(clip.durationSeconds)}`,
+              details: `${formatDateTime(clip.createdAt)} / ${formatClipDuration(clip.durationSeconds)}`,
               gameTitle: clip.gameTitle,
               icon: <Clapperboard size={22} />,
               imageUrl: clip.thumbnailUrl,
@@ -114,7 +110,7 @@ function ClipPreview({ clip }: { clip: ClipLibraryEntry }) {
       <SectionLabel>Selected Clip</SectionLabel>
       <h3>{clip.title}</h3>
       <p className={styles.details}>
-        {clip.gameTitle} / {formatMediaTime(clip.createdAt)}
+        {clip.gameTitle} / {formatDateTime(clip.createdAt)}
       </p>
       {clip.notes && <p className={styles.notes}>{clip.notes}</p>}
       <div className={styles.badges}>
@@ -180,7 +176,7 @@ function ClipSettingsModal({ clip }: { clip: ClipLibraryEntry }) {
       facts={[
         ["Game", clip.gameTitle],
         ["Mode", describeMode(clip)],
-        ["Captured", formatMediaTime(clip.createdAt)],
+        ["Captured", formatDateTime(clip.createdAt)],
         ["File", clip.videoFileName],
       ]}
       gameTitle={clip.gameTitle}

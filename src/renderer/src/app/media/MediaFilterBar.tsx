@@ -18,6 +18,8 @@ interface MediaFilterBarProps<Entry extends MediaEntry> {
   browser: MediaBrowser<Entry>;
   /** In lower case, such as "clips". */
   things: string;
+  /** What they are called once counted. */
+  counted?: string;
   totalCount: number;
   visibleCount: number;
   sortModes?: readonly MediaLibrarySortMode[];
@@ -28,6 +30,7 @@ interface MediaFilterBarProps<Entry extends MediaEntry> {
 export function MediaFilterBar<Entry extends MediaEntry>({
   browser,
   things,
+  counted = things,
   totalCount,
   visibleCount,
   sortModes = ["newest", "oldest", "game-title", "system"],
@@ -48,7 +51,7 @@ export function MediaFilterBar<Entry extends MediaEntry>({
         />
       </FilterField>
       <p className={styles.count}>
-        <strong>{visibleCount}</strong> {visibleCount === totalCount ? things : `of ${totalCount}`}
+        <strong>{visibleCount}</strong> {visibleCount === totalCount ? counted : `of ${totalCount}`}
       </p>
     </section>
   );

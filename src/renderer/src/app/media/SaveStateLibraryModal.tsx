@@ -3,6 +3,7 @@ import { Archive, Download, FolderOpen, Pencil, Save, Upload } from "lucide-reac
 import { useEffect, useMemo } from "react";
 import { useStore } from "zustand";
 import { Badge, Button, SectionLabel } from "../../ui-kit/index.ts";
+import { formatDateTime } from "../format-date.ts";
 import { useApplication } from "../root/ApplicationContext.ts";
 import { ActiveSlotsPanel } from "./ActiveSlotsPanel.tsx";
 import { DeleteButton } from "./DeleteButton.tsx";
@@ -13,7 +14,6 @@ import { MediaLibraryModal } from "./MediaLibraryModal.tsx";
 import {
   createMediaEntryKey,
   formatMediaSize,
-  formatMediaTime,
   type GamesById,
   type MediaEntryReader,
 } from "./media-entries.ts";
@@ -66,6 +66,13 @@ export function SaveStateLibraryModal() {
               <Upload size={14} aria-hidden="true" />
               Import
             </Button>
+            <Button
+              disabled={!selected}
+              onClick={() => selected && saveStateLibrary.revealEntry(selected)}
+            >
+              <FolderOpen size={14} aria-hidden="true" />
+              Show Selected
+            </Button>
           </>
         }
         top={<ActiveSlotsPanel />}
@@ -73,6 +80,7 @@ export function SaveStateLibraryModal() {
           <MediaFilterBar
             browser={saveStateBrowser}
             things="save states"
+            counted="states"
             totalCount={entries.length}
             visibleCount={visibleEntries.length}
             sortModes={["newest", "oldest", "game-title"]}
@@ -98,7 +106,7 @@ export function SaveStateLibraryModal() {
             selected={selected}
             title="Managed States"
             describe={(entry) => ({
-              details: formatMediaTime(entry.updatedAt),
+              details: formatDateTime(entry.updatedAt),
               gameTitle: getTitle(entry),
               icon: <Archive size={22} />,
               imageUrl: entry.previewImageUrl,
@@ -133,7 +141,7 @@ function SaveStatePreview({ entry, gameTitle }: SaveStateProps) {
       <SectionLabel>Selected State</SectionLabel>
       <h3>{entry.title}</h3>
       <p className={styles.details}>
-        {gameTitle} / {entry.sourceSlotId} / {formatMediaTime(entry.updatedAt)}
+        {gameTitle} / {entry.sourceSlotId} / {formatDateTime(entry.updatedAt)}
       </p>
       {entry.notes && <p className={styles.notes}>{entry.notes}</p>}
       <div className={styles.badges}>
@@ -177,7 +185,7 @@ function SaveStateSettingsModal({ entry, gameTitle }: SaveStateProps) {
       facts={[
         ["Game", gameTitle],
         ["Slot", sourceSlotId],
-        ["Updated", formatMediaTime(entry.updatedAt)],
+        ["Updated", formatDateTime(entry.updatedAt)],
       ]}
       gameTitle={gameTitle}
       libraryName="save-state library"

@@ -10,13 +10,13 @@ import {
   type SearchResult,
   SectionLabel,
 } from "../../ui-kit/index.ts";
+import { formatDateTime } from "../format-date.ts";
 import { PlatformIcon } from "../platform-icons/PlatformIcon.tsx";
 import { useApplication } from "../root/ApplicationContext.ts";
 import { FilterField, MediaFilterBar } from "./MediaFilterBar.tsx";
 import { MediaLibraryModal } from "./MediaLibraryModal.tsx";
 import {
   createMediaEntryKey,
-  formatMediaTime,
   type GamesById,
   getLibraryGameTitle,
   type MediaEntryReader,
@@ -104,6 +104,7 @@ export function ScreenshotLibraryModal() {
           <MediaFilterBar
             browser={screenshotBrowser}
             things="screenshots"
+            counted="captures"
             totalCount={entries.length}
             visibleCount={visibleEntries.length}
           >
@@ -138,7 +139,7 @@ export function ScreenshotLibraryModal() {
                   >
                     <img src={screenshot.imageUrl} alt="" loading="lazy" />
                     <strong>{getLibraryGameTitle(screenshot.gameId, gamesById)}</strong>
-                    <span>{formatMediaTime(screenshot.capturedAt)}</span>
+                    <span>{formatDateTime(screenshot.capturedAt)}</span>
                   </button>
                 ))}
               </Gallery>

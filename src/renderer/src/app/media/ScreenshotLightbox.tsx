@@ -2,8 +2,8 @@ import { ArrowLeft, ArrowRight, FolderOpen } from "lucide-react";
 import { useMemo } from "react";
 import { useStore } from "zustand";
 import { Button, IconButton, Modal } from "../../ui-kit/index.ts";
+import { formatDateTime } from "../format-date.ts";
 import { useApplication } from "../root/ApplicationContext.ts";
-import { formatMediaTime } from "./media-entries.ts";
 import { ScreenshotPicture, type ScreenshotViewProps } from "./ScreenshotPreview.tsx";
 import { createScreenshotCreatorMetadata } from "./screenshot-creator/creator-metadata.ts";
 import styles from "./screenshots.module.css";
@@ -24,7 +24,7 @@ export function ScreenshotLightbox({ gamesById, screenshot, onStep }: Screenshot
       title={
         <>
           {metadata.title}{" "}
-          <span className={styles.time}>{formatMediaTime(screenshot.capturedAt)}</span>
+          <span className={styles.time}>{formatDateTime(screenshot.capturedAt)}</span>
         </>
       }
       width="min(1500px, 100%)"

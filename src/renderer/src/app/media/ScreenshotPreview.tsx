@@ -18,9 +18,10 @@ import {
   SectionLabel,
   SegmentedButtonToggle,
 } from "../../ui-kit/index.ts";
+import { formatDateTime } from "../format-date.ts";
 import { useApplication } from "../root/ApplicationContext.ts";
 import { DeleteButton } from "./DeleteButton.tsx";
-import { formatMediaSize, formatMediaTime, type GamesById } from "./media-entries.ts";
+import { formatMediaSize, type GamesById } from "./media-entries.ts";
 import libraryStyles from "./media-library.module.css";
 import {
   createScreenshotCreatorMetadata,
@@ -76,7 +77,7 @@ export function ScreenshotPreview({ gamesById, screenshot, onStep }: ScreenshotV
         />
       </div>
       <h3>{metadata.title}</h3>
-      <p className={libraryStyles.details}>{formatMediaTime(screenshot.capturedAt)}</p>
+      <p className={libraryStyles.details}>{formatDateTime(screenshot.capturedAt)}</p>
       <div className={libraryStyles.actions}>
         <Badge>{formatMediaSize(screenshot.sizeBytes)}</Badge>
         <Button size="md" onClick={() => onStep(-1)}>

@@ -96,13 +96,6 @@ export function formatMediaSize(bytes: number): string {
     : `${mebibytes.toFixed(1)} MB`;
 }
 
-const timeFormat = new Intl.DateTimeFormat(undefined, { dateStyle: "medium", timeStyle: "short" });
-
-export function formatMediaTime(time: string): string {
-  const date = new Date(time);
-  return Number.isNaN(date.getTime()) ? "Unknown time" : timeFormat.format(date);
-}
-
 const collator = new Intl.Collator(undefined, { sensitivity: "base" });
 
 function compareNames(a: string, b: string): number {

@@ -1,10 +1,9 @@
 import type { SaveStateLibraryEntry, SaveStateSlot } from "@retrovane/shared/emulation";
 import type { DesktopNetplayStartingPoint } from "@retrovane/shared/netplay";
-import { formatMediaTime } from "../media/media-entries.ts";
+import { formatDateTime } from "../format-date.ts";
 import { describeSaveStateSlot } from "../session/save-states.ts";
 
 export const defaultDesktopNetplayStartingPoint: DesktopNetplayStartingPoint = { kind: "fresh" };
-export const freshStartLabel = "Start fresh";
 
 /** The saved states of one game, from which a room can start. */
 export interface SavedStartingPoints {
@@ -88,7 +87,7 @@ function createSlotOption(
   return {
     badge,
     chip: slotId === "autosave" ? "A" : (/\d+/.exec(name)?.[0] ?? "S"),
-    description: exists && updatedAt ? formatMediaTime(updatedAt) : "Empty slot",
+    description: exists && updatedAt ? formatDateTime(updatedAt) : "Empty slot",
     empty: !exists,
     id: createNetplayStartingPointId(startingPoint),
     label: isOfRooms ? "Multiplayer Autosave" : name,
@@ -107,7 +106,7 @@ function createLibraryEntryOptions(
     .toSorted((one, other) => Date.parse(other.updatedAt) - Date.parse(one.updatedAt))
     .map(({ gameId, id: entryId, previewImageUrl, tags, title, updatedAt }) => {
       const startingPoint = { entryId, gameId, kind: "libraryEntry" } as const;
-      const date = formatMediaTime(updatedAt);
+      const date = formatDateTime(updatedAt);
       return {
         badge: tags.includes("netplay") ? "Multiplayer" : "Managed",
         chip: "LIB",

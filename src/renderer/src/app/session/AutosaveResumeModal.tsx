@@ -2,6 +2,7 @@ import { Play, RotateCcw } from "lucide-react";
 import type { MouseEvent } from "react";
 import { useStore } from "zustand";
 import { Badge, Button, Modal } from "../../ui-kit/index.ts";
+import { formatDateTime } from "../format-date.ts";
 import { useApplication } from "../root/ApplicationContext.ts";
 import styles from "./session-dialogs.module.css";
 
@@ -24,9 +25,7 @@ export function AutosaveResumeModal() {
       ) : (
         <div className={styles.noPreview}>No Preview</div>
       )}
-      <Badge>
-        {updatedAt ? `Autosaved ${new Date(updatedAt).toLocaleString()}` : "Autosave available"}
-      </Badge>
+      <Badge>{updatedAt ? `Autosaved ${formatDateTime(updatedAt)}` : "Autosave available"}</Badge>
       <h3 className={styles.game}>{title}</h3>
       <p className={styles.text}>Pick up from the managed autosave or start a clean boot.</p>
       {isOlderThanGameSave && (

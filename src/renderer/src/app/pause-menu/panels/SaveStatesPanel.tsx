@@ -2,6 +2,7 @@ import type { SaveStateSlot } from "@retrovane/shared/emulation";
 import { Copy, Save, Trash2, Upload } from "lucide-react";
 import { useStore } from "zustand";
 import { Badge, Button } from "../../../ui-kit/index.ts";
+import { formatDateTime } from "../../format-date.ts";
 import { useApplication } from "../../root/ApplicationContext.ts";
 import { describeSaveStateSlot } from "../../session/save-states.ts";
 import type { PanelProps } from "../InGamePauseMenu.tsx";
@@ -66,7 +67,7 @@ function SaveStateSlotRow({ index, isNetplay, slot }: SaveStateSlotRowProps) {
       </span>
       <span className={styles.rowText}>
         <strong>{name}</strong>
-        <span>{updatedAt ? new Date(updatedAt).toLocaleString() : "Empty slot"}</span>
+        <span>{updatedAt ? formatDateTime(updatedAt) : "Empty slot"}</span>
         {isAsked && <Badge variant="new">Confirming</Badge>}
       </span>
       <span className={styles.rowActions}>
