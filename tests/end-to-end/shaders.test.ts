@@ -13,7 +13,7 @@ beforeEach(() =>
   }),
 );
 
-test("a game is drawn through its shader, and without it once the graphics card is lost", async () => {
+test("a game is drawn through its shader, except while the graphics card is lost", async () => {
   const { page } = application;
   await page.evaluate(
     async (importedSourcePaths) => {
@@ -30,11 +30,16 @@ test("a game is drawn through its shader, and without it once the graphics card 
   await page.waitForSelector("[aria-label='game boy emulator frame with shader']");
   await expect.poll(readShade).toBe(154);
 
-  await page.$eval("canvas", (canvas) =>
-    canvas.getContext("webgl")?.getExtension("WEBGL_lose_context")?.loseContext(),
+  const canvas = await page.waitForSelector("canvas");
+  const graphics = await canvas?.evaluateHandle((element) =>
+    element.getContext("webgl")?.getExtension("WEBGL_lose_context"),
   );
+  await page.evaluate((card) => card?.loseContext(), graphics);
   await page.waitForSelector("[aria-label='game boy emulator frame']");
   await expect.poll(readShade).toBe(128);
+  await page.evaluate((card) => card?.restoreContext(), graphics);
+  await page.waitForSelector("[aria-label='game boy emulator frame with shader']");
+  await expect.poll(readShade).toBe(154);
 });
 
 /** In the middle of the picture, as the screen shows it. */

@@ -62,7 +62,13 @@ export function EmulatorFrameViewport({
   useEffect(() => {
     setUnavailablePresetId((unavailable) => (unavailable === presetId ? unavailable : undefined));
   }, [presetId]);
-  const isShaderAvailable = unavailablePresetId !== presetId;
+  const [lostCanvas, setLostCanvas] = useState<HTMLCanvasElement>();
+  useEffect(() => {
+    const tryAgain = () => setLostCanvas(undefined);
+    lostCanvas?.addEventListener("webglcontextrestored", tryAgain);
+    return () => lostCanvas?.removeEventListener("webglcontextrestored", tryAgain);
+  }, [lostCanvas]);
+  const isShaderAvailable = unavailablePresetId !== presetId && !lostCanvas;
 
   const isRaw = frame.transport === "raw-rgba";
   const { sessionId } = frame;
@@ -79,6 +85,7 @@ export function EmulatorFrameViewport({
           maximumCanvasScale={maximumCanvasScales[videoSettings.performanceMode]}
           presetId={presetId}
           rawFrameSource={rawFrameSource}
+          onGraphicsLost={setLostCanvas}
           onRenderUnavailable={markUnavailable}
         />
       );

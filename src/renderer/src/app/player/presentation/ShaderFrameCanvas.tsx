@@ -17,6 +17,8 @@ interface ShaderFrameCanvasProps {
   rawFrameSource: RawFrameSource;
   title: string;
   onFramePresented: (sample: FramePresentedSample) => void;
+  /** As after sleep: the canvas is told when they are back. */
+  onGraphicsLost: (canvas: HTMLCanvasElement) => void;
   onRenderUnavailable: () => void;
 }
 
@@ -27,6 +29,7 @@ export function ShaderFrameCanvas({
   frame,
   maximumCanvasScale,
   onFramePresented,
+  onGraphicsLost,
   onRenderUnavailable,
   presetId,
   rawFrameSource,
@@ -40,19 +43,23 @@ export function ShaderFrameCanvas({
   useEffect(() => {
     const canvas = canvasRef.current;
     if (!canvas) return;
+    const handleLoss = (event: Event) => {
+      event.preventDefault(); // else they stay lost to it
+      onGraphicsLost(canvas);
+    };
     try {
       const nextRenderer = new ShaderFrameRenderer(canvas, presetId);
       setRenderer(nextRenderer);
-      canvas.addEventListener("webglcontextlost", onRenderUnavailable);
+      canvas.addEventListener("webglcontextlost", handleLoss);
       return () => {
-        canvas.removeEventListener("webglcontextlost", onRenderUnavailable);
+        canvas.removeEventListener("webglcontextlost", handleLoss);
         nextRenderer.dispose();
         setRenderer(undefined);
       };
     } catch {
       onRenderUnavailable();
     }
-  }, [onRenderUnavailable, presetId]);
+  }, [onGraphicsLost, onRenderUnavailable, presetId]);
 
   useEffect(() => {
     if (!renderer || !displaySize || transport !== "raw-rgba") return;

@@ -38,7 +38,6 @@ export function drawFrame(
   image?: HTMLImageElement,
 ): ShaderFrameDrawStats {
   const { gl, resources } = active;
-  if (gl.isContextLost()) throw new Error("The graphics card was lost.");
   gl.viewport(0, 0, canvas.width, canvas.height);
   gl.clearColor(0, 0, 0, 1);
   gl.clear(gl.COLOR_BUFFER_BIT);

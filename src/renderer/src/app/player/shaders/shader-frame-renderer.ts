@@ -33,6 +33,7 @@ export class ShaderFrameRenderer {
     scaleLimit: number,
     image?: HTMLImageElement,
   ): void {
+    if (this.#active.gl.isContextLost()) return; // the canvas hears of it
     resizeCanvasForDisplay(this.#canvas, displaySize, scaleLimit);
     const stats = drawFrame(this.#canvas, frame, this.#active, image);
     recordRawFrameRendererMetrics(this.#metrics, stats);
