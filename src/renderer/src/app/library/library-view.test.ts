@@ -36,6 +36,15 @@ test("the tooltip goes from one game to the next, and soon after the last", () =
   expect(shown()).toBeUndefined();
 });
 
+test("the tooltip goes although the mouse leaves another game right after", () => {
+  const { point, shown, view } = createView();
+  point("Moss");
+  view.clearHoveredLibraryGameTooltip("Moss");
+  view.clearHoveredLibraryGameTooltip("Keep");
+  vi.advanceTimersByTime(90);
+  expect(shown()).toBeUndefined();
+});
+
 test("an open menu keeps tooltips away from cards, and from its own row", () => {
   const { point, shown, view } = createView();
   view.changeOpenCardMenu("Moss", true);

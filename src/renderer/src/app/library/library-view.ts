@@ -77,11 +77,9 @@ export class LibraryView {
 
   /** Later, so that the next game's tooltip takes its place without a gap. */
   clearHoveredLibraryGameTooltip = (gameId: string): void => {
+    if (this.store.getState().hoveredLibraryGameTooltip?.gameId !== gameId) return;
     clearTimeout(this.#clearTimer);
-    this.#clearTimer = setTimeout(() => {
-      const { hoveredLibraryGameTooltip } = this.store.getState();
-      if (hoveredLibraryGameTooltip?.gameId === gameId) this.clearAnyHoveredLibraryGameTooltip();
-    }, tooltipClearDelayMs);
+    this.#clearTimer = setTimeout(this.clearAnyHoveredLibraryGameTooltip, tooltipClearDelayMs);
   };
 
   clearAnyHoveredLibraryGameTooltip = (): void => {
