@@ -36,8 +36,10 @@ export function LibraryImportPanel() {
         </Button>
         <StopGameButton />
       </div>
-      <WorkNotice />
-      <RunnerNotice />
+      <div className={styles.notices}>
+        <RunnerNotice />
+        <WorkNotice />
+      </div>
     </section>
   );
 }
@@ -78,15 +80,16 @@ function WorkNotice() {
   const isImporting = useStore(library.store, (state) => state.importActive);
   const progress = useStore(library.store, (state) => state.metadataProgress);
   if (!isImporting && progress.phase === "idle") return null;
+  const text = isImporting
+    ? "Importing to the managed library. Large archives can take several minutes; keep Retrovane open."
+    : getMetadataProgressText(progress);
   return (
-    <div className={styles.work} role="status">
+    <div className={styles.notice} role="status">
       <Badge variant={isImporting ? "new" : "muted"}>
         {isImporting ? "Importing" : "Metadata"}
       </Badge>
-      <span>
-        {isImporting
-          ? "Importing to the managed library. Large archives can take several minutes; keep Retrovane open."
-          : getMetadataProgressText(progress)}
+      <span className={styles.detail} title={text}>
+        {text}
       </span>
       <div className={styles.track} aria-hidden="true">
         <div
@@ -110,9 +113,9 @@ function RunnerNotice() {
       ? getLibraryStatusDetail(status, launchError, services.platform)
       : `Starting ${pendingTitle}.`;
   return (
-    <div className={styles.runner} role="status">
+    <div className={styles.notice} role="status">
       <Badge variant={variant}>{label}</Badge>
-      <span className={styles.detail}>{detail}</span>
+      <span>{detail}</span>
     </div>
   );
 }
