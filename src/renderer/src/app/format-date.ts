@@ -1,17 +1,17 @@
-const dateFormat = new Intl.DateTimeFormat(undefined, { dateStyle: "medium" });
-const dateTimeFormat = new Intl.DateTimeFormat(undefined, {
-  dateStyle: "medium",
-  timeStyle: "short",
-});
+const createFormatter = (options: Intl.DateTimeFormatOptions) => {
+  const { format } = new Intl.DateTimeFormat(undefined, options);
+  return (time: string): string => {
+    const date = new Date(time);
+    if (Number.isNaN(date.getTime())) return "Unknown time";
+    return format(date).replaceAll(" ", "\u00a0"); // never breaks inside
+  };
+};
 
 /** "Mar 7, 2026", as the user's country writes it. */
-export const formatDate = (time: string): string => format(dateFormat, time);
+export const formatDate = createFormatter({ dateStyle: "medium" });
+
+/** "9:05 AM" */
+export const formatTime = createFormatter({ timeStyle: "short" });
 
 /** "Mar 7, 2026, 9:05 AM" */
-export const formatDateTime = (time: string): string => format(dateTimeFormat, time);
-
-/** Never breaks inside. */
-function format({ format: write }: Intl.DateTimeFormat, time: string): string {
-  const date = new Date(time);
-  return Number.isNaN(date.getTime()) ? "Unknown time" : write(date).replaceAll(" ", "\u00a0");
-}
+export const formatDateTime = createFormatter({ dateStyle: "medium", timeStyle: "short" });

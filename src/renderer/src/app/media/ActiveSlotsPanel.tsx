@@ -10,7 +10,7 @@ import {
   SegmentedButtonToggle,
   Select,
 } from "../../ui-kit/index.ts";
-import { formatDateTime } from "../format-date.ts";
+import { formatDate, formatTime } from "../format-date.ts";
 import { selectLibraryGames, useDesktopHomeModel } from "../library/useDesktopHomeModel.ts";
 import { useApplication } from "../root/ApplicationContext.ts";
 import { describeSaveStateSlot } from "../session/save-states.ts";
@@ -112,7 +112,7 @@ function SlotCard({ isNetplay, slot }: { isNetplay: boolean; slot: SaveStateSlot
         {previewImageUrl ? <img src={previewImageUrl} alt="" loading="lazy" /> : "Empty"}
       </span>
       <strong>{isNetplay ? `Multiplayer ${label}` : label}</strong>
-      <span>{updatedAt ? formatDateTime(updatedAt) : "Empty slot"}</span>
+      <span>{updatedAt ? `${formatDate(updatedAt)} ${formatTime(updatedAt)}` : "Empty slot"}</span>
       <Button
         disabled={!exists}
         onClick={() => {

@@ -79,25 +79,29 @@ export function ScreenshotPreview({ gamesById, screenshot, onStep }: ScreenshotV
       <h3>{metadata.title}</h3>
       <p className={libraryStyles.details}>{formatDateTime(screenshot.capturedAt)}</p>
       <div className={libraryStyles.actions}>
-        <Badge>{formatMediaSize(screenshot.sizeBytes)}</Badge>
-        <Button size="md" onClick={() => onStep(-1)}>
-          <ArrowLeft size={14} aria-hidden="true" />
-          Previous
-        </Button>
-        <Button size="md" onClick={() => onStep(1)}>
-          Next
-          <ArrowRight size={14} aria-hidden="true" />
-        </Button>
-        <Button size="md" variant="primary" onClick={() => screenshotViewer.setLarge(true)}>
-          <Maximize2 size={14} aria-hidden="true" />
-          View Large
-        </Button>
-        <Button size="md" onClick={() => screenshots.revealScreenshot(screenshot)}>
-          <FolderOpen size={14} aria-hidden="true" />
-          Show File
-        </Button>
-        <ExportMenu metadata={metadata} screenshot={screenshot} />
-        <DeleteButton browser={screenshotBrowser} entry={screenshot} />
+        <div className={libraryStyles.actionGroup}>
+          <Badge>{formatMediaSize(screenshot.sizeBytes)}</Badge>
+          <Button size="md" onClick={() => onStep(-1)}>
+            <ArrowLeft size={14} aria-hidden="true" />
+            Previous
+          </Button>
+          <Button size="md" onClick={() => onStep(1)}>
+            Next
+            <ArrowRight size={14} aria-hidden="true" />
+          </Button>
+          <Button size="md" variant="primary" onClick={() => screenshotViewer.setLarge(true)}>
+            <Maximize2 size={14} aria-hidden="true" />
+            View Large
+          </Button>
+        </div>
+        <div className={libraryStyles.actionGroup}>
+          <Button size="md" onClick={() => screenshots.revealScreenshot(screenshot)}>
+            <FolderOpen size={14} aria-hidden="true" />
+            Show File
+          </Button>
+          <ExportMenu metadata={metadata} screenshot={screenshot} />
+          <DeleteButton browser={screenshotBrowser} entry={screenshot} />
+        </div>
       </div>
     </section>
   );

@@ -20,7 +20,7 @@ export function FilterBar({
   return (
     <div className={classNames(styles.bar, className)} {...rest}>
       {isFilled(label) && <span className={styles.label}>{label}</span>}
-      {children}
+      <div className={styles.filters}>{children}</div>
       {isFilled(right) && (
         <div className={styles.right}>
           {isFilled(rightLabel) && <span className={styles.label}>{rightLabel}</span>}
