@@ -114,6 +114,34 @@ test("what is set for good outlives the game, what is set for the session doesn'
   await page.waitForSelector("[aria-label='Shader preset']::-p-text(Off)");
 });
 
+test("enlarged to 200 %, the whole picture and every item of the menu can be seen", async () => {
+  await start();
+  const { page } = application;
+  await page.evaluate(
+    (path) => window.retrovaneDesktop.addImportedSourcePaths({ importedSourcePaths: [path] }),
+    romFilePath,
+  );
+  await page.setViewport({ deviceScaleFactor: 2, height: 360, width: 540 });
+  await chooseGame(page, "game boy");
+  await waitForPicture(page);
+  const isWhole = await page.$eval("canvas", (canvas) => {
+    const { bottom, height } = canvas.getBoundingClientRect();
+    return height > 0 && bottom <= document.documentElement.scrollHeight && bottom <= innerHeight;
+  });
+  expect(isWhole).toBe(true);
+  await page.keyboard.press("Escape");
+  await page.waitForSelector("[aria-label='Pause menu actions']");
+  const hiddenItems = await page.$$eval("[aria-label='Pause menu actions'] button", (items) =>
+    items.flatMap((item) => {
+      item.scrollIntoView({ block: "nearest" });
+      const { bottom, left, top } = item.getBoundingClientRect();
+      const isSeen = item.contains(document.elementFromPoint(left + 20, (top + bottom) / 2));
+      return isSeen ? [] : [item.textContent];
+    }),
+  );
+  expect(hiddenItems).toEqual([]);
+});
+
 async function start(fakeRunner?: string): Promise<void> {
   await application.start({ fakeRunner });
   pads = new ScriptedPads(application.page);

@@ -7,7 +7,7 @@ export function useSelectionInView(selectedIndex: number) {
     const list = listRef.current;
     const selected = list?.querySelector("[data-selected-panel-row=true], [data-selected=true]");
     if (selectedIndex === 0) list?.scrollTo({ top: 0 });
-    else selected?.scrollIntoView({ block: "nearest", inline: "nearest" });
+    selected?.scrollIntoView({ block: "nearest", inline: "nearest" });
   }, [selectedIndex]);
   return listRef;
 }
