@@ -54,7 +54,7 @@ test("welcomes a new user, takes games, and keeps how they are sorted", async ()
   await page.waitForSelector("[aria-label='Play nes']");
   expect(await listTitles(page)).toEqual(["advance", "game boy", "nes"]);
   await dropFiles(page, note);
-  await page.waitForSelector("::-p-text(hold no game)");
+  await page.waitForSelector("::-p-text(holds no game)");
 
   await pressButton(page, "Game Boy Advance");
   await page.locator("[aria-label='Search library']").fill("advance");
