@@ -4,6 +4,7 @@ import { formatDateTime } from "../format-date.ts";
 import { describeSaveStateSlot } from "../session/save-states.ts";
 
 export const defaultDesktopNetplayStartingPoint: DesktopNetplayStartingPoint = { kind: "fresh" };
+export const freshStartLabel = "Start fresh";
 
 /** The saved states of one game, from which a room can start. */
 export interface SavedStartingPoints {
