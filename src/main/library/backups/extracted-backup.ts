@@ -2,10 +2,10 @@ import { randomUUID } from "node:crypto";
 import path from "node:path";
 import { readJsonFile } from "@retrovane/node-kit/atomic-file";
 import { letOthersRun } from "@retrovane/node-kit/slices";
+import { groupBy } from "../group-by.ts";
 import { mapSideBySide } from "../scan/map-side-by-side.ts";
 import { resolveExtractedPath } from "./archive-paths.ts";
 import type { BackupFileRecord, BackupFileRole, BackupManifest } from "./backup-manifest.ts";
-import { groupBy } from "./group-by.ts";
 import { moveIntoPlace } from "./place-file.ts";
 import type { BackupTargetGameResolution } from "./target-games.ts";
 

@@ -3,6 +3,7 @@ import { rename, rmdir } from "node:fs/promises";
 import path from "node:path";
 import { letOthersRun } from "@retrovane/node-kit/slices";
 import type { BackupImportRequest, BackupSlotConflict } from "@retrovane/shared/backup";
+import { groupBy } from "../group-by.ts";
 import { isGameSave } from "../managed/game-saves.ts";
 import type { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
 import { isSafePathSegment, sanitizePathSegment } from "../managed/path-segments.ts";
@@ -15,7 +16,6 @@ import {
   type GameFile,
   listGameFiles,
 } from "./extracted-backup.ts";
-import { groupBy } from "./group-by.ts";
 import { listFolderFiles } from "./library-folder-files.ts";
 import { hasContentOf } from "./place-file.ts";
 import { createSlotConflict } from "./save-state-groups.ts";

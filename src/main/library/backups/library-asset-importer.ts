@@ -2,6 +2,7 @@ import { existsSync } from "node:fs";
 import path from "node:path";
 import { isDiscDescriptorFilePath } from "../disc-images/descriptor-references.ts";
 import { findManagedFile } from "../find-file.ts";
+import { groupBy } from "../group-by.ts";
 import type { DesktopManagedRomContentHasher } from "../managed/content-hasher.ts";
 import { isGameNote } from "../managed/game-notes.ts";
 import type { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
@@ -9,7 +10,6 @@ import { isSafePathSegment, sanitizeManagedFileName } from "../managed/path-segm
 import { resolveRelativeGameContentPath } from "./archive-paths.ts";
 import type { BackupFileRecord } from "./backup-manifest.ts";
 import { type ExtractedBackup, forEachGame } from "./extracted-backup.ts";
-import { groupBy } from "./group-by.ts";
 import { hasContentOf, moveIntoPlace } from "./place-file.ts";
 import type { BackupTargetGameResolution } from "./target-games.ts";
 

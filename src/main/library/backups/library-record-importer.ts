@@ -1,4 +1,5 @@
 import type { LibraryGameMetadataPayload } from "@retrovane/shared/library";
+import type { PlatformId } from "@retrovane/shared/platform";
 import { isRecord, repairMembers } from "../../settings/members.ts";
 import { metadataPayloadTests } from "../metadata/game-metadata-record.ts";
 import { mapSideBySide } from "../scan/map-side-by-side.ts";
@@ -66,7 +67,13 @@ export class DesktopBackupLibraryRecordImporter {
           }
         : [],
     );
-    await this.collaborators.library.discSetFile.addMissing(discSets);
+    const games = resolutions.map(({ backupGame, targetGameId }) => ({
+      fileName: backupGame.fileName,
+      id: targetGameId,
+      systemId: backupGame.platformId as PlatformId,
+      title: backupGame.title,
+    }));
+    await this.collaborators.library.discSetFile.addMissing(discSets, games);
   }
 }
 

@@ -1,8 +1,8 @@
 import type { BackupSlotConflict } from "@retrovane/shared/backup";
+import { groupBy } from "../group-by.ts";
 import { isSafePathSegment } from "../managed/path-segments.ts";
 import type { BackupFileRecord } from "./backup-manifest.ts";
 import type { GameFile } from "./extracted-backup.ts";
-import { groupBy } from "./group-by.ts";
 import type { BackupTargetGameResolution } from "./target-games.ts";
 
 /** One slot that a game is saved to. */

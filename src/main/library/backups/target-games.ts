@@ -4,13 +4,13 @@ import { letOthersRun } from "@retrovane/node-kit/slices";
 import type { LibraryGame } from "@retrovane/shared/library";
 import { isDiscDescriptorFilePath } from "../disc-images/descriptor-references.ts";
 import { findManagedFile } from "../find-file.ts";
+import { groupBy } from "../group-by.ts";
 import type { DesktopManagedRomContentHasher } from "../managed/content-hasher.ts";
 import { isSheet } from "../managed/game-content.ts";
 import { isGameNote } from "../managed/game-notes.ts";
 import { isManagedLibraryGameId } from "../managed/managed-library-game-id.ts";
 import { resolveRelativeGameContentPath } from "./archive-paths.ts";
 import type { BackupFileRecord, BackupGameRecord, BackupManifest } from "./backup-manifest.ts";
-import { groupBy } from "./group-by.ts";
 
 /** Which game of the library gets what belongs to a game of the backup. */
 export interface BackupTargetGameResolution {

@@ -22,8 +22,9 @@ const romanNumeralValues: Record<string, number> = {
 
 export function parseDiscSetTitleFromPathLike(pathLike: string): ParsedDiscSetTitle | undefined {
   const discNumber = parseDiscNumberFromPathLike(pathLike);
+  if (discNumber === undefined) return undefined;
   const displayTitle = normalizeDiscSetTitleFromPathLike(pathLike);
-  if (discNumber === undefined || displayTitle === undefined) return undefined;
+  if (displayTitle === undefined) return undefined;
   return { discNumber, displayTitle, groupKey: createDiscSetGroupKey(displayTitle) };
 }
 

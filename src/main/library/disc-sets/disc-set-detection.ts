@@ -1,185 +1,88 @@
+import { letOthersRun } from "@retrovane/node-kit/slices";
 import type { LibraryGame } from "@retrovane/shared/library";
 import { supportsLibraryDiscSets } from "@retrovane/shared/platform";
+import { hasOnlyLatinLetters } from "../disc-images/disc-set-title.ts";
+import { groupBy } from "../group-by.ts";
 import {
-  createFormerDiscSetGroupKey,
-  hasOnlyLatinLetters,
-  type ParsedDiscSetTitle,
-  parseDiscSetTitleFromPathLike,
-} from "../disc-images/disc-set-title.ts";
-import { formatLibraryGameTitle } from "../rom-metadata/game-title.ts";
+  createFormerAutoGroupKey,
+  isOfGroup,
+  listDiscSetMatches,
+  type NamedGame,
+  resolveLibraryGameDiscSetMatch,
+  sortDiscIdsByDetectedDiscNumber,
+} from "./disc-set-match.ts";
 import type {
   LibraryGameDiscSetEntry as DiscSet,
   DesktopLibraryGameDiscSetRecord as DiscSetRecord,
 } from "./disc-set-record.ts";
-
-export interface LibraryGameDiscSetMatch extends ParsedDiscSetTitle {
-  autoGroupKey: string;
-  /** Under which an earlier version would have stored the set. */
-  formerAutoGroupKey: string;
-}
 
 type GameById = ReadonlyMap<string, LibraryGame>;
 
 /** Games with equal keys hold the same disc. */
 export type GetDiscKey = (gameId: string) => string;
 
-/** What the game's title, else its file name, says about its place in a set. */
-export function resolveLibraryGameDiscSetMatch(
-  game: LibraryGame,
-): LibraryGameDiscSetMatch | undefined {
-  return listDiscSetMatches(game)[0];
-}
-
 /**
  * Adds each single disc to the set that its name tells, or to a new one as soon as there are two.
- * Gives the same record back when there is nothing to add.
+ * Gives the same record back when nothing changes.
  */
-export function addDetectedDiscSets(
-  stored: DiscSetRecord,
+export async function addDetectedDiscSets(
+  record: DiscSetRecord,
   games: readonly LibraryGame[],
-  getDiscKey: GetDiscKey = (gameId) => gameId,
-): DiscSetRecord {
+  getDiscKey?: GetDiscKey,
+): Promise<DiscSetRecord> {
   const gameById = new Map(games.map((game) => [game.id, game]));
-  const sound = withCurrentGroupKeys(stored, gameById);
-  const record = sound.detachedLibraryGameIds
-    ? sound
-    : withDetachedDiscs(sound, listSingleDiscs(sound, games, getDiscKey));
-  const discSets = Object.values(record.discSetsById).map((discSet) =>
-    withPlayedParent(discSet, gameById),
-  );
-  const storedCount = discSets.length;
-  for (const disc of listSingleDiscs(record, games, getDiscKey)) {
+  const stored = Object.values(record.discSetsById);
+  const discSetsByKey = groupBy(stored, ({ autoGroupKey }) => autoGroupKey);
+  for await (const disc of listSingleDiscs(record, games, getDiscKey)) {
     if (isSuppressed(record, disc)) continue;
-    const place = discSets.findIndex(
-      (discSet) => isOfGroup(disc, discSet) && !hasNumberOf(disc, listDiscs(discSet, gameById)),
-    );
-    const discSet = discSets[place];
-    if (discSet) discSets[place] = addDisc(discSet, disc, gameById);
-    else discSets.push(createDetectedDiscSet(disc));
+    const discSet =
+      listDiscSetMatches(disc)
+        .flatMap(({ autoGroupKey }) => discSetsByKey.get(autoGroupKey) ?? [])
+        .find((each) => !hasNumberOf(disc, listDiscs(each, gameById))) ?? beginDiscSet(disc);
+    const group = discSetsByKey.get(discSet.autoGroupKey) ?? [];
+    const place = group.includes(discSet) ? group.indexOf(discSet) : group.length;
+    group[place] = withDisc(discSet, disc, gameById);
+    discSetsByKey.set(discSet.autoGroupKey, group);
   }
-  const newDiscSets = discSets
-    .splice(storedCount)
-    .filter((discSet) => discSet.discLibraryGameIds.length > 1)
-    .map((discSet) => withParent(discSet, findLastPlayed(listDiscs(discSet, gameById))));
-  return withDiscSets(record, [...discSets, ...newDiscSets]);
-}
-
-/** By the number that each disc's name tells; discs without one come last. */
-export function sortDiscIdsByDetectedDiscNumber(
-  ids: readonly string[],
-  gameById: GameById,
-): string[] {
-  const numbers = new Map(
-    ids.map((id) => {
-      const game = gameById.get(id);
-      const match = game && resolveLibraryGameDiscSetMatch(game);
-      return [id, match?.discNumber ?? Number.MAX_SAFE_INTEGER];
-    }),
-  );
-  return [...ids].sort((a, b) => Number(numbers.get(a)) - Number(numbers.get(b)));
-}
-
-/** The first counts. Of the others, one may have counted before the game got a better title. */
-function listDiscSetMatches(game: LibraryGame): LibraryGameDiscSetMatch[] {
-  const matches = knownMatches.get(game) ?? readDiscSetMatches(game);
-  knownMatches.set(game, matches);
-  return matches;
-}
-
-/** A look at thousands of discs asks for them again and again. */
-const knownMatches = new WeakMap<LibraryGame, LibraryGameDiscSetMatch[]>();
-
-function readDiscSetMatches({ fileName, systemId, title }: LibraryGame): LibraryGameDiscSetMatch[] {
-  const entryName = fileName.split("::").at(-1)?.trim() ?? "";
-  const byFileName = parseDiscSetTitleFromPathLike(entryName);
-  const parsed = [
-    parseDiscSetTitleFromPathLike(title),
-    byFileName,
-    byFileName && parseDiscSetTitleFromPathLike(formatLibraryGameTitle(entryName)),
-  ];
-  return parsed
-    .filter((match) => match !== undefined)
-    .map((match) => ({
-      ...match,
-      autoGroupKey: `${systemId}:${match.groupKey}`,
-      formerAutoGroupKey: `${systemId}:${createFormerDiscSetGroupKey(match.displayTitle)}`,
-    }));
-}
-
-/**
- * Takes apart what an earlier version put together for want of Latin letters in the titles, and
- * keeps the other sets under the keys by which their discs are found today.
- */
-function withCurrentGroupKeys(record: DiscSetRecord, gameById: GameById): DiscSetRecord {
-  const stored = Object.values(record.discSetsById);
-  const current = stored.flatMap((discSet) => {
-    const matches = listDiscs(discSet, gameById).flatMap(
-      (game) => resolveLibraryGameDiscSetMatch(game) ?? [],
-    );
-    // Discs with other names were attached by the user.
-    const detected = matches.filter((match) => match.formerAutoGroupKey === discSet.autoGroupKey);
-    const [autoGroupKey = discSet.autoGroupKey, ...others] = new Set(
-      detected.map((match) => match.autoGroupKey),
-    );
-    if (others.length > 0) return [];
-    return autoGroupKey === discSet.autoGroupKey ? discSet : { ...discSet, autoGroupKey };
-  });
-  return withDiscSets(record, current);
-}
-
-/** The same record if they are the same. */
-function withDiscSets(record: DiscSetRecord, discSets: readonly DiscSet[]): DiscSetRecord {
-  const stored = Object.values(record.discSetsById);
-  const isSame =
-    stored.length === discSets.length && stored.every((each, index) => each === discSets[index]);
-  if (isSame) return record;
+  const isStored = (discSet: DiscSet) => record.discSetsById[discSet.id] === discSet;
+  const discSets = [...discSetsByKey.values()]
+    .flat()
+    .filter((discSet) => isStored(discSet) || discSet.discLibraryGameIds.length > 1)
+    .map((discSet) => withPlayedParent(discSet, gameById, !isStored(discSet)));
+  if (discSets.length === stored.length && discSets.every(isStored)) return record;
   return { ...record, discSetsById: Object.fromEntries(discSets.map((each) => [each.id, each])) };
 }
 
-/** Earlier versions left discs out of their set only if the user had detached them, or by mistake. */
-function withDetachedDiscs(
-  record: DiscSetRecord,
-  singleDiscs: readonly LibraryGame[],
-): DiscSetRecord {
-  const discSets = Object.values(record.discSetsById);
-  const detached = singleDiscs.filter((disc) =>
-    discSets.some((discSet) => isOfGroup(disc, discSet)),
-  );
-  return { ...record, detachedLibraryGameIds: detached.map((disc) => disc.id) };
-}
-
-function listSingleDiscs(
-  record: DiscSetRecord,
-  games: readonly LibraryGame[],
-  getDiscKey: GetDiscKey,
-): LibraryGame[] {
-  const discSets = Object.values(record.discSetsById);
-  const assigned = new Set(
-    [
-      ...discSets.flatMap((discSet) => discSet.discLibraryGameIds),
-      ...(record.detachedLibraryGameIds ?? []),
-    ].map(getDiscKey),
-  );
-  return games.filter((game) => {
+/** One game for each disc that lies in no set, though it could. Thousands of names take a while. */
+export async function* listSingleDiscs<Game extends NamedGame>(
+  { detachedLibraryGameIds = [], discSetsById }: DiscSetRecord,
+  games: readonly Game[],
+  getDiscKey: GetDiscKey = (gameId) => gameId,
+): AsyncGenerator<Game> {
+  const discIds = Object.values(discSetsById).flatMap((discSet) => discSet.discLibraryGameIds);
+  const assigned = new Set([...discIds, ...detachedLibraryGameIds].map(getDiscKey));
+  for (const game of games) {
     const discKey = getDiscKey(game.id);
-    if (assigned.has(discKey) || !supportsLibraryDiscSets(game.systemId)) return false;
-    if (!resolveLibraryGameDiscSetMatch(game)?.groupKey) return false;
+    if (assigned.has(discKey) || !supportsLibraryDiscSets(game.systemId)) continue;
+    await letOthersRun();
+    if (!resolveLibraryGameDiscSetMatch(game)?.groupKey) continue;
     assigned.add(discKey);
-    return true;
-  });
+    yield game;
+  }
 }
 
 function isSuppressed({ suppressedAutoGroupKeys }: DiscSetRecord, disc: LibraryGame): boolean {
   return listDiscSetMatches(disc).some(
-    ({ autoGroupKey, displayTitle, formerAutoGroupKey }) =>
-      suppressedAutoGroupKeys.includes(autoGroupKey) ||
+    (match) =>
+      suppressedAutoGroupKeys.includes(match.autoGroupKey) ||
       // Titles in other scripts were all the same to earlier versions.
-      (hasOnlyLatinLetters(displayTitle) && suppressedAutoGroupKeys.includes(formerAutoGroupKey)),
+      (suppressedAutoGroupKeys.includes(createFormerAutoGroupKey(disc, match)) &&
+        hasOnlyLatinLetters(match.displayTitle)),
   );
 }
 
-function isOfGroup(disc: LibraryGame, { autoGroupKey }: DiscSet): boolean {
-  return listDiscSetMatches(disc).some((match) => match.autoGroupKey === autoGroupKey);
+function listDiscs({ discLibraryGameIds }: DiscSet, gameById: GameById): LibraryGame[] {
+  return discLibraryGameIds.flatMap((id) => gameById.get(id) ?? []);
 }
 
 function hasNumberOf(disc: LibraryGame, discs: readonly LibraryGame[]): boolean {
@@ -187,31 +90,44 @@ function hasNumberOf(disc: LibraryGame, discs: readonly LibraryGame[]): boolean 
   return discs.some((each) => resolveLibraryGameDiscSetMatch(each)?.discNumber === discNumber);
 }
 
-function listDiscs({ discLibraryGameIds }: DiscSet, gameById: GameById): LibraryGame[] {
-  return discLibraryGameIds.flatMap((id) => gameById.get(id) ?? []);
+/** Without a disc as yet. */
+function beginDiscSet(disc: LibraryGame): DiscSet {
+  const { autoGroupKey = null, displayTitle = disc.title } =
+    resolveLibraryGameDiscSetMatch(disc) ?? {};
+  return {
+    autoGroupKey,
+    bootDiscLibraryGameId: disc.id,
+    discLibraryGameIds: [],
+    id: disc.id,
+    parentLibraryGameId: disc.id,
+    systemId: disc.systemId,
+    title: displayTitle,
+  };
 }
 
-function addDisc(discSet: DiscSet, disc: LibraryGame, gameById: GameById): DiscSet {
-  const discIds = sortDiscIdsByDetectedDiscNumber(
-    [...discSet.discLibraryGameIds, disc.id],
-    gameById,
-  );
-  const grown = { ...discSet, discLibraryGameIds: discIds };
-  return isPlayed(grown, gameById)
-    ? grown
-    : withParent(
-        grown,
-        findLastPlayed(listDiscs(grown, gameById).filter((each) => isOfGroup(each, grown))),
-      );
+function withDisc(discSet: DiscSet, { id }: LibraryGame, gameById: GameById): DiscSet {
+  const discIds = [...discSet.discLibraryGameIds, id];
+  return {
+    ...discSet,
+    discLibraryGameIds: sortDiscIdsByDetectedDiscNumber(discIds, gameById),
+  };
 }
 
 /** A game that was played must not hide behind a disc that wasn't: its saves would seem to be gone. */
-function withPlayedParent(discSet: DiscSet, gameById: GameById): DiscSet {
-  if (isPlayed(discSet, gameById)) return discSet;
-  const played = listDiscs(discSet, gameById).filter(
-    (disc) => disc.playMetrics.lastPlayedAt && isOfGroup(disc, discSet),
-  );
-  return played.length > 0 ? withParent(discSet, findLastPlayed(played)) : discSet;
+function withPlayedParent(discSet: DiscSet, gameById: GameById, hasNewDiscs: boolean): DiscSet {
+  const parent = gameById.get(discSet.parentLibraryGameId);
+  // One that is missing may come back, but new discs don't wait for it.
+  if (parent ? parent.playMetrics.lastPlayedAt : !hasNewDiscs) return discSet;
+  const candidates = listDiscs(discSet, gameById)
+    .filter((disc) => hasNewDiscs || disc.playMetrics.lastPlayedAt)
+    .filter((disc) => isOfGroup(disc, discSet));
+  return candidates.length > 0 ? withParent(discSet, findLastPlayed(candidates)) : discSet;
+}
+
+/** The first one if none was played. */
+function findLastPlayed(discs: readonly LibraryGame[]): LibraryGame {
+  const getTime = (disc: LibraryGame) => disc.playMetrics.lastPlayedAt ?? "";
+  return discs.reduce((last, disc) => (getTime(disc) > getTime(last) ? disc : last));
 }
 
 function withParent(discSet: DiscSet, { id }: LibraryGame): DiscSet {
@@ -223,30 +139,4 @@ function withParent(discSet: DiscSet, { id }: LibraryGame): DiscSet {
     id,
     parentLibraryGameId: id,
   };
-}
-
-/** Also true for a set that isn't shown, since its parent is missing. */
-function isPlayed({ parentLibraryGameId }: DiscSet, gameById: GameById): boolean {
-  return gameById.get(parentLibraryGameId)?.playMetrics.lastPlayedAt !== null;
-}
-
-/** The beginning of a set, which needs a second disc. */
-function createDetectedDiscSet(disc: LibraryGame): DiscSet {
-  const { autoGroupKey = null, displayTitle = disc.title } =
-    resolveLibraryGameDiscSetMatch(disc) ?? {};
-  return {
-    autoGroupKey,
-    bootDiscLibraryGameId: disc.id,
-    discLibraryGameIds: [disc.id],
-    id: disc.id,
-    parentLibraryGameId: disc.id,
-    systemId: disc.systemId,
-    title: displayTitle,
-  };
-}
-
-/** The first one if none was played. */
-function findLastPlayed(discs: readonly LibraryGame[]): LibraryGame {
-  const getTime = (disc: LibraryGame) => disc.playMetrics.lastPlayedAt ?? "";
-  return discs.reduce((last, disc) => (getTime(disc) > getTime(last) ? disc : last));
 }

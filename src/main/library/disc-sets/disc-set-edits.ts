@@ -1,6 +1,6 @@
 import type { LibraryDiscSetUpdatePayload, LibraryGame } from "@retrovane/shared/library";
 import { supportsLibraryDiscSets } from "@retrovane/shared/platform";
-import { sortDiscIdsByDetectedDiscNumber } from "./disc-set-detection.ts";
+import { sortDiscIdsByDetectedDiscNumber } from "./disc-set-match.ts";
 import type {
   LibraryGameDiscSetEntry as DiscSet,
   DesktopLibraryGameDiscSetRecord as DiscSetRecord,

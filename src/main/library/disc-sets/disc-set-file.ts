@@ -8,11 +8,13 @@ import {
   removeGamesFromDiscSets,
   tidyGamesFromDiscSets,
 } from "./disc-set-edits.ts";
+import type { NamedGame } from "./disc-set-match.ts";
 import {
   type DesktopLibraryGameDiscSetRecord,
   normalizeDiscSetEntry,
   normalizeDiscSetRecord,
 } from "./disc-set-record.ts";
+import { updateFormerRecord } from "./former-disc-sets.ts";
 
 export class DesktopLibraryGameDiscSetFile {
   private readonly file: JsonRecordFile<DesktopLibraryGameDiscSetRecord>;
@@ -38,7 +40,10 @@ export class DesktopLibraryGameDiscSetFile {
     games: readonly LibraryGame[],
     getDiscKey?: GetDiscKey,
   ): Promise<DesktopLibraryGameDiscSetRecord> {
-    return this.file.update((record) => addDetectedDiscSets(record, games, getDiscKey));
+    return this.file.update(async (record) => {
+      const current = await updateFormerRecord(record, games, getDiscKey);
+      return addDetectedDiscSets(current, games, getDiscKey);
+    });
   }
 
   /** `games` are all games of the library, single discs included. */
@@ -60,21 +65,32 @@ export class DesktopLibraryGameDiscSetFile {
     await this.file.update((record) => tidyGamesFromDiscSets(record, libraryGameIds));
   }
 
-  /** For backups: discs that belong to a set stay there, and single ones beside it stay single. */
-  async addMissing(stored: readonly (object & { parentLibraryGameId: string })[]): Promise<void> {
-    await this.file.update((record) => {
-      const discSetsById = { ...record.discSetsById };
+  /** For backups, with all their games: what the library has put together or left apart stays so. */
+  async addMissing(
+    stored: readonly (object & { parentLibraryGameId: string })[],
+    games: readonly NamedGame[],
+  ): Promise<void> {
+    await this.file.update(async (record) => {
+      const known = Object.values(record.discSetsById);
+      const assigned = new Set(known.flatMap((discSet) => discSet.discLibraryGameIds));
+      const missing: DesktopLibraryGameDiscSetRecord["discSetsById"] = {};
       for (const each of stored) {
         const discSet = normalizeDiscSetEntry(each, each.parentLibraryGameId);
-        const assigned = Object.values(discSetsById).flatMap((set) => set.discLibraryGameIds);
-        if (!discSet || discSet.discLibraryGameIds.length < 2) continue;
-        const isFree = discSet.discLibraryGameIds.every((id) => !assigned.includes(id));
-        if (isFree) discSetsById[discSet.id] = discSet;
+        const discIds = discSet?.discLibraryGameIds ?? [];
+        if (!discSet || discIds.length < 2 || discIds.some((id) => assigned.has(id))) continue;
+        missing[discSet.id] = discSet;
+        for (const id of discIds) assigned.add(id);
       }
-      const isSame = Object.keys(discSetsById).length === Object.keys(record.discSetsById).length;
-      if (isSame) return record;
-      const { suppressedAutoGroupKeys } = record;
-      return { discSetsById, suppressedAutoGroupKeys };
+      if (Object.keys(missing).length === 0) return record;
+      const { detachedLibraryGameIds = [], discSetsById } = await updateFormerRecord(
+        { discSetsById: missing, suppressedAutoGroupKeys: [] },
+        games,
+      );
+      return {
+        ...record,
+        detachedLibraryGameIds: record.detachedLibraryGameIds?.concat(detachedLibraryGameIds),
+        discSetsById: { ...record.discSetsById, ...discSetsById },
+      };
     });
   }
 

@@ -7,6 +7,7 @@ import {
   tidyGamesFromDiscSets,
 } from "./disc-set-edits.ts";
 import { type DesktopLibraryGameDiscSetRecord, normalizeDiscSetRecord } from "./disc-set-record.ts";
+import { updateFormerRecord } from "./former-disc-sets.ts";
 
 const empty = normalizeDiscSetRecord(undefined);
 
@@ -32,7 +33,7 @@ const three = createGame("three", "Harbor (USA) (Disc III).cue");
 const single = createGame("single", "Alone.cue");
 const cartridge = createGame("cartridge", "Harbor (Disc 1).sfc", "snes");
 const games = [two, one, three, single, cartridge];
-const detected = addDetectedDiscSets(empty, games);
+const detected = await addDetectedDiscSets(empty, games);
 
 const listSets = (record: DesktopLibraryGameDiscSetRecord) =>
   Object.values(record.discSetsById).map((set) => [
@@ -50,23 +51,26 @@ describe("detection", () => {
     });
   });
 
-  it("leaves sets that exist, and groups that the user dissolved", () => {
-    expect(addDetectedDiscSets(detected, games)).toBe(detected);
+  it("leaves sets that exist, and groups that the user dissolved", async () => {
+    expect(await addDetectedDiscSets(detected, games)).toBe(detected);
     const split = applyDiscSetUpdate(
       detected,
       { action: "split", parentLibraryGameId: "one" },
       games,
     );
     expect(listSets(split)).toEqual([]);
-    expect(addDetectedDiscSets(split, games)).toBe(split);
+    expect(await addDetectedDiscSets(split, games)).toBe(split);
   });
 });
 
 describe("discs that come one after another", () => {
-  const addOneByOne = (discs: LibraryGame[]) =>
-    discs.reduce((record, _disc, index) => {
-      return addDetectedDiscSets(record, discs.slice(0, index + 1));
-    }, empty);
+  const addOneByOne = async (discs: LibraryGame[]) => {
+    let record = empty;
+    for (const index of discs.keys()) {
+      record = await addDetectedDiscSets(record, discs.slice(0, index + 1));
+    }
+    return record;
+  };
   const allDiscs = ["one", "two", "three"];
 
   it.each([
@@ -74,48 +78,69 @@ describe("discs that come one after another", () => {
     ["the one played", [playOn(1, two), three, one], "two"],
     ["the one played last", [playOn(2, two), playOn(1, one), three], "two"],
     ["the one played while others were missing", [two, playOn(1, three), one], "three"],
-  ])("become one game, which starts with %s", (_name, discs, parentId) => {
-    expect(listSets(addOneByOne(discs))).toEqual([[parentId, parentId, allDiscs]]);
+  ])("become one game, which starts with %s", async (_name, discs, parentId) => {
+    expect(listSets(await addOneByOne(discs))).toEqual([[parentId, parentId, allDiscs]]);
   });
 
-  it("leave the disc that the user starts with, and what the set has already", () => {
+  it("leave the disc that the user starts with, and what the set has already", async () => {
     const chosen = applyDiscSetUpdate(
-      addOneByOne([two, three]),
+      await addOneByOne([two, three]),
       { action: "setBootDisc", bootDiscLibraryGameId: "three", parentLibraryGameId: "two" },
       games,
     );
     const another = createGame("another", "Harbor (USA) (Disc 2).chd");
-    const complete = addDetectedDiscSets(chosen, [...games, another]);
+    const complete = await addDetectedDiscSets(chosen, [...games, another]);
     expect(listSets(complete)).toEqual([["one", "three", allDiscs]]);
   });
 
-  it("show the game that an earlier version hid behind a disc without saves", () => {
-    const played = [one, playOn(1, two), three, playOn(2, single)];
-    expect(listSets(addDetectedDiscSets(detected, played))).toEqual([["two", "two", allDiscs]]);
-    const attach = { childLibraryGameId: "single", parentLibraryGameId: "one" };
-    const attached = applyDiscSetUpdate(detected, { action: "attach", ...attach }, games);
-    expect(addDetectedDiscSets(attached, [one, two, three, playOn(2, single)])).toBe(attached);
+  it("make two sets of two copies, each in its order", async () => {
+    const copies = [1, 4, 2, 3, 5, 6].map((place) =>
+      createGame(`${place}`, `Harbor (Disc ${((place - 1) % 3) + 1}).cue`),
+    );
+    const sets = listSets(await addDetectedDiscSets(empty, copies));
+    expect(sets.map(([, , ids]) => ids)).toEqual([
+      ["1", "2", "3"],
+      ["4", "5", "6"],
+    ]);
   });
 
-  it("stay apart once the user has detached them, until they are attached again", () => {
+  it("don't wait for a parent that is gone, though it may come back", async () => {
+    expect(await addDetectedDiscSets(detected, [playOn(1, two), three])).toBe(detected);
+    const other = createGame("other", "Harbor (USA) (Disc 1).chd");
+    const grown = await addDetectedDiscSets(detected, [two, playOn(1, three), other]);
+    expect(listSets(grown)).toEqual([["three", "three", ["other", "two", "three", "one"]]]);
+  });
+
+  it("show the game that an earlier version hid behind a disc without saves", async () => {
+    const played = [one, playOn(1, two), three, playOn(2, single)];
+    expect(listSets(await addDetectedDiscSets(detected, played))).toEqual([
+      ["two", "two", allDiscs],
+    ]);
+    const attach = { childLibraryGameId: "single", parentLibraryGameId: "one" };
+    const attached = applyDiscSetUpdate(detected, { action: "attach", ...attach }, games);
+    const again = await addDetectedDiscSets(attached, [one, two, three, playOn(2, single)]);
+    expect(again).toBe(attached);
+  });
+
+  it("stay apart once the user has detached them, until they are attached again", async () => {
     const disc = { childLibraryGameId: "three", parentLibraryGameId: "one" };
     const detached = applyDiscSetUpdate(detected, { action: "detach", ...disc }, games);
-    expect(addDetectedDiscSets(detached, games)).toBe(detached);
+    expect(await addDetectedDiscSets(detached, games)).toBe(detached);
     const { detachedLibraryGameIds: _unknown, ...former } = detached;
-    expect(addDetectedDiscSets(normalizeDiscSetRecord(former), games)).toEqual(detached);
+    expect(await updateFormerRecord(normalizeDiscSetRecord(former), games)).toEqual(detached);
     const attached = applyDiscSetUpdate(detached, { action: "attach", ...disc }, games);
     const { detachedLibraryGameIds } = attached;
     expect([listSets(attached), detachedLibraryGameIds]).toEqual([listSets(detected), []]);
   });
 
-  it("join a set whose half copied disc the library has removed", () => {
+  it("join a set whose half copied disc the library has removed", async () => {
     const rest = tidyGamesFromDiscSets(detected, ["one"]);
     expect(listSets(rest)).toEqual([["two", "two", ["two", "three"]]]);
     const whole = createGame("whole", "Harbor (USA) (Disc 1).cue");
     const sets = [["whole", "whole", ["whole", "two", "three"]]];
-    expect(listSets(addDetectedDiscSets(rest, [two, three, whole]))).toEqual(sets);
+    expect(listSets(await addDetectedDiscSets(rest, [two, three, whole]))).toEqual(sets);
     const last = tidyGamesFromDiscSets(rest, ["two"]);
-    expect(listSets(addDetectedDiscSets(last, [two, three, whole]))).toEqual(sets);
+    expect(listSets(await addDetectedDiscSets(last, [two, three, whole]))).toEqual(sets);
   });
 });
 
@@ -131,42 +156,46 @@ describe("titles in any script", () => {
     ["कथा", "कथि"],
     ["é", "ü"],
     ["A", "A+"],
-  ])("tell %s from %s", (...titles) => {
-    const sets = Object.values(addDetectedDiscSets(empty, discs(titles)).discSetsById);
+  ])("tell %s from %s", async (...titles) => {
+    const { discSetsById } = await addDetectedDiscSets(empty, discs(titles));
+    const sets = Object.values(discSetsById);
     expect(sets.map((set) => set.title)).toEqual(titles);
   });
 
-  it("are the same in both Unicode forms, and none at all without a letter", () => {
+  it("are the same in both Unicode forms, and none at all without a letter", async () => {
     const accented = [createGame("1", "é (Disc 1)"), createGame("2", "e\u0301 (Disc 2)")];
-    expect(listSets(addDetectedDiscSets(empty, accented))).toEqual([["1", "1", ["1", "2"]]]);
-    expect(addDetectedDiscSets(empty, discs(["!", "?"]))).toBe(empty);
+    expect(listSets(await addDetectedDiscSets(empty, accented))).toEqual([["1", "1", ["1", "2"]]]);
+    expect(await addDetectedDiscSets(empty, discs(["!", "?"]))).toBe(empty);
   });
 
   it.each([
     ["Pokémon", "pok mon", true],
     ["Bonus + Extra", "bonus extra", true],
     ["ゲーム 2", "2", false],
-  ])("%s stays apart if an earlier version noted that as %o: %o", (title, key, isApart) => {
+  ])("%s stays apart if an earlier version noted that as %o: %o", async (title, key, isApart) => {
     const record = { ...empty, suppressedAutoGroupKeys: [`ps1:${key}`] };
-    const sets = listSets(addDetectedDiscSets(record, discs([title])));
+    const sets = listSets(await addDetectedDiscSets(record, discs([title])));
     expect(sets).toHaveLength(isApart ? 0 : 1);
   });
 
-  it("take apart what an earlier version mixed, and leave what the user attached", () => {
+  it("take apart what an earlier version mixed, and leave what the user attached", async () => {
     const mixed = discs(["ゲーム", "サガ"]);
-    const [first] = Object.values(addDetectedDiscSets(empty, mixed.slice(0, 2)).discSetsById);
+    const { discSetsById } = await addDetectedDiscSets(empty, mixed.slice(0, 2));
+    const [first] = Object.values(discSetsById);
     const store = (discLibraryGameIds: string[]) => ({
-      ...empty,
       discSetsById: { [String(first?.id)]: { ...first, autoGroupKey: "ps1:", discLibraryGameIds } },
     });
-    const stored = normalizeDiscSetRecord(store(mixed.map((game) => game.id)));
-    expect(listSets(addDetectedDiscSets(stored, mixed)).map(([, , ids]) => ids)).toEqual([
+    const update = async (stored: object, inLibrary: LibraryGame[]) => {
+      const record = await updateFormerRecord(normalizeDiscSetRecord(stored), inLibrary);
+      return listSets(await addDetectedDiscSets(record, inLibrary)).map(([, , ids]) => ids);
+    };
+    expect(await update(store(mixed.map((game) => game.id)), mixed)).toEqual([
       ["ゲーム 1", "ゲーム 2"],
       ["サガ 1", "サガ 2"],
     ]);
-    const attached = normalizeDiscSetRecord(store(["ゲーム 1", "ゲーム 2", "single"]));
-    const kept = addDetectedDiscSets(attached, [...mixed.slice(0, 2), single]);
-    expect(listSets(kept)).toEqual(listSets(attached));
+    const attached = ["ゲーム 1", "ゲーム 2", "single"];
+    const kept = await update(store(attached), [...mixed.slice(0, 2), single]);
+    expect(kept).toEqual([attached]);
   });
 });
 

@@ -235,19 +235,25 @@ describe("games on discs", () => {
     expect(libraryGames).toMatchObject([{ discSet: { discCount: 3 }, id: whole.id }]);
   });
 
-  it("stay apart from a set that comes out of a backup without them", async () => {
+  it("stay apart from a set that comes out of a backup if they did there", async () => {
     await watch({ ...disc(1), ...disc(2), ...disc(3) });
     const [{ discSet, id }] = (await scan()).libraryGames as [LibraryGame];
+    const thirdId = discSet?.discs[2]?.libraryGameId ?? "";
     await library.snapshotService.updateLibraryGameDiscSet({
       action: "detach",
-      childLibraryGameId: discSet?.discs[2]?.libraryGameId ?? "",
+      childLibraryGameId: thirdId,
       parentLibraryGameId: id,
     });
     const { discSetsById } = await library.discSetFile.read();
-    await library.discSetFile.write(normalizeDiscSetRecord(undefined));
-    await library.discSetFile.addMissing(Object.values(discSetsById));
-    const { libraryGames } = await restart();
-    expect(libraryGames.map((game) => game.discSet?.discCount ?? 1).sort()).toEqual([1, 2]);
+    const games = await library.snapshotService.readSingleDiscs();
+    const importSets = async (gamesOfBackup: LibraryGame[]) => {
+      await library.discSetFile.write(normalizeDiscSetRecord(undefined));
+      await library.discSetFile.addMissing(Object.values(discSetsById), gamesOfBackup);
+      const { libraryGames } = await restart();
+      return libraryGames.map((game) => game.discSet?.discCount ?? 1).sort();
+    };
+    expect(await importSets(games)).toEqual([1, 2]);
+    expect(await importSets(games.filter((game) => game.id !== thirdId))).toEqual([3]);
   });
 
   it("are one game again when they are imported after a deletion", async () => {
