@@ -6,6 +6,9 @@ import type {
   DesktopLibraryGameDiscSetRecord as DiscSetRecord,
 } from "./disc-set-record.ts";
 
+/** Those that the library has. */
+export type GameIds = Pick<ReadonlySet<string>, "has">;
+
 /** The record after one edit of the user. Throws the refusal that the user reads. */
 export function applyDiscSetUpdate(
   record: DiscSetRecord,
@@ -55,9 +58,12 @@ export function applyDiscSetUpdate(
         discIds.includes(payload.childLibraryGameId),
         "That disc is not part of this disc set.",
       );
-      return removeDiscs(withDetached(record, payload.childLibraryGameId), current, [
-        payload.childLibraryGameId,
-      ]);
+      return removeDiscs(
+        withDetached(record, payload.childLibraryGameId),
+        current,
+        [payload.childLibraryGameId],
+        gameById,
+      );
     case "reorder": {
       const ordered = payload.orderedLibraryGameIds;
       refuseUnless(
@@ -84,9 +90,10 @@ export function applyDiscSetUpdate(
 export function removeGamesFromDiscSets(
   record: DiscSetRecord,
   gameIds: readonly string[],
+  library: GameIds,
 ): DiscSetRecord {
   return listDiscSetsOf(record, gameIds).reduce(
-    (changed, discSet) => removeDiscs(changed, discSet, gameIds),
+    (changed, discSet) => removeDiscs(changed, discSet, gameIds, library),
     withoutDetached(record, gameIds),
   );
 }
@@ -119,13 +126,15 @@ function removeDiscs(
   record: DiscSetRecord,
   discSet: DiscSet,
   gameIds: readonly string[],
+  library: GameIds,
 ): DiscSetRecord {
   const remaining = withoutIds(discSet.discLibraryGameIds, gameIds);
-  // Nothing is left to stay apart, and discs that are imported again are one game again.
-  if (remaining.length === 0) return dissolveDiscSet(record, { ...discSet, autoGroupKey: null });
-  return remaining.length > 1 && !gameIds.includes(discSet.parentLibraryGameId)
-    ? storeDiscSet(record, withDiscs(discSet, remaining))
-    : dissolveDiscSet(record, discSet);
+  if (remaining.length > 1 && !gameIds.includes(discSet.parentLibraryGameId)) {
+    return storeDiscSet(record, withDiscs(discSet, remaining));
+  }
+  // If nothing is left to stay apart, discs that are imported again are one game again.
+  const autoGroupKey = remaining.some((id) => library.has(id)) ? discSet.autoGroupKey : null;
+  return dissolveDiscSet(record, { ...discSet, autoGroupKey });
 }
 
 function withDiscs(discSet: DiscSet, discIds: string[]): DiscSet {

@@ -5,6 +5,7 @@ import type { DesktopManagedLibraryPathResolver } from "../managed/managed-libra
 import { addDetectedDiscSets, type GetDiscKey } from "./disc-set-detection.ts";
 import {
   applyDiscSetUpdate,
+  type GameIds,
   removeGamesFromDiscSets,
   tidyGamesFromDiscSets,
 } from "./disc-set-edits.ts";
@@ -56,8 +57,9 @@ export class DesktopLibraryGameDiscSetFile {
 
   deleteLibraryGameReferences(
     libraryGameIds: readonly string[],
+    library: GameIds,
   ): Promise<DesktopLibraryGameDiscSetRecord> {
-    return this.file.update((record) => removeGamesFromDiscSets(record, libraryGameIds));
+    return this.file.update((record) => removeGamesFromDiscSets(record, libraryGameIds, library));
   }
 
   /** For games that the library removes by itself. */

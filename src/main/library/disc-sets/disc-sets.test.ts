@@ -267,12 +267,21 @@ describe("an edit", () => {
 });
 
 describe("games that leave", () => {
+  const all = ["one", "two", "three"];
+
   it.each([
-    ["one of three discs leaves a set of two", ["two"], [["one", "one", ["one", "three"]]], []],
-    ["the parent takes the set along for good", ["one"], [], ["ps1:harbor usa"]],
-    ["all discs can come back as a set", ["one", "two", "three"], [], []],
-  ])("%s", (_name, gameIds, sets, suppressed) => {
-    const record = removeGamesFromDiscSets(detected, gameIds);
+    [
+      "one of three discs leaves a set of two",
+      ["two"],
+      all,
+      [["one", "one", ["one", "three"]]],
+      [],
+    ],
+    ["the parent takes the set along for good", ["one"], all, [], ["ps1:harbor usa"]],
+    ["all discs can come back as a set", all, all, [], []],
+    ["so can all that were there", ["one", "two"], ["one", "two"], [], []],
+  ])("%s", (_name, gameIds, library, sets, suppressed) => {
+    const record = removeGamesFromDiscSets(detected, gameIds, new Set(library));
     expect(listSets(record)).toEqual(sets);
     expect(record.suppressedAutoGroupKeys).toEqual(suppressed);
   });

@@ -135,6 +135,11 @@ export class DesktopManagedRomRepository {
     return this.games.list();
   }
 
+  async listGameIds(): Promise<Set<string>> {
+    const games = [...(await this.games.list()).values()];
+    return new Set(games.flatMap((game) => (game.primaryFilePaths.length > 0 ? game.gameId : [])));
+  }
+
   /** The game in whose folder a file lies. */
   async findGameOfFile(filePath: string): Promise<ManagedGame | undefined> {
     const { romsDirectoryPath } = this.pathResolver.getPaths();

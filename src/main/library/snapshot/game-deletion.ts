@@ -45,7 +45,7 @@ export async function deleteGames(
     await services.launchPreferencesFile.delete(id);
     await services.playMetricsFile.deleteEntry(id);
   }
-  await services.discSetFile.deleteLibraryGameReferences(gameIds);
+  await services.discSetFile.deleteLibraryGameReferences(gameIds, await repository.listGameIds());
   const managedFilePaths = targets.flatMap(({ source }) =>
     source?.kind === "file" ? [source.filePath] : [],
   );

@@ -312,11 +312,11 @@ export class DesktopLibrarySnapshotService {
     if (game.discSet) {
       throw new Error("Detach this game from its disc set before changing the system.");
     }
-    const { discSetFile, launchPreferencesFile, metadataFile } = this.services;
+    const { discSetFile, launchPreferencesFile, metadataFile, repository } = this.services;
     const update = { ...payload, remoteMetadata: null, remoteMetadataCache: null };
     await metadataFile.updateManyUnlessDeleted([update]);
     await launchPreferencesFile.delete(game.id);
-    await discSetFile.deleteLibraryGameReferences([game.id]);
+    await discSetFile.deleteLibraryGameReferences([game.id], await repository.listGameIds());
     return this.announceChange();
   }
 
