@@ -9,6 +9,7 @@ import type { DesktopManagedLibraryPathResolver } from "../managed/managed-libra
 import type { GetDiscKey } from "./disc-set-detection.ts";
 import type { DesktopLibraryGameDiscSetFile } from "./disc-set-file.ts";
 import type { LibraryGameDiscSetEntry } from "./disc-set-record.ts";
+import { withLastSaves } from "./saved-games.ts";
 
 interface FileDisc extends LibraryGameDiscSummary {
   source: { kind: "file"; filePath: string };
@@ -45,8 +46,9 @@ export class DesktopLibraryGameDiscSetResolver {
     games: readonly LibraryGame[],
     getDiscKey?: GetDiscKey,
   ): Promise<LibraryGameDiscSetEntry[]> {
+    const savedGames = await withLastSaves(games, this.pathResolver.getPaths());
     const record = await this.discSetFile
-      .reconcileAutoDetectedDiscSets(games, getDiscKey)
+      .reconcileAutoDetectedDiscSets(savedGames, getDiscKey)
       .catch((error) => {
         console.warn("[library] disc sets not stored", { error });
         return this.discSetFile.read();

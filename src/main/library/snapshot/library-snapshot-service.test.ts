@@ -256,12 +256,19 @@ describe("games on discs", () => {
     expect(await importSets(games.filter((game) => game.id !== thirdId))).toEqual([3]);
   });
 
-  it("are one game again when they are imported after a deletion", async () => {
+  it("are one game again, with its saves, when they are imported after a deletion", async () => {
     await writeFiles(folder, { ...disc(1), ...disc(2) });
+    const [{ id }] = (await importFiles("Game (Disc 2).cue")).libraryGames as [LibraryGame];
+    const saves = library.paths.coreSaveDataDirectoryPath;
+    await writeFiles(saves, { [`core/${id}/card.mcr`]: "chapter 1" });
     const importDiscs = () => importFiles("Game (Disc 1).cue", "Game (Disc 2).cue");
-    const [{ id }] = (await importDiscs()).libraryGames as [LibraryGame];
+    const whole = [{ discSet: { discCount: 2 }, id }];
+    const { libraryGames } = await importDiscs();
+    expect(libraryGames).toMatchObject(whole);
+    const firstId = libraryGames[0]?.discSet?.discs[0]?.libraryGameId;
+    await writeFiles(saves, { [`core/${firstId}/core.txt`]: "merely started" });
     await library.snapshotService.deleteLibraryGame({ libraryGameId: id });
-    expect((await importDiscs()).libraryGames).toMatchObject([{ discSet: { discCount: 2 } }]);
+    expect((await importDiscs()).libraryGames).toMatchObject(whole);
   });
 
   it("get the console that a later import of the same image tells", async () => {
