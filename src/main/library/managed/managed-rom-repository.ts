@@ -135,6 +135,7 @@ export class DesktopManagedRomRepository {
     return this.games.list();
   }
 
+  /** Without those that are gone. */
   async listGameIds(): Promise<Set<string>> {
     const games = [...(await this.games.list()).values()];
     return new Set(games.flatMap((game) => (game.primaryFilePaths.length > 0 ? game.gameId : [])));
