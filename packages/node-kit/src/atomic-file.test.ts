@@ -1,13 +1,11 @@
-import { mkdir, rename } from "node:fs/promises";
+import { rename } from "node:fs";
+import { mkdir } from "node:fs/promises";
 import path from "node:path";
 import { describe, expect, it, vi } from "vitest";
 import { writeFileAtomically, writeJsonFileAtomically } from "./atomic-file.ts";
 import { createTestFolder, readFiles } from "./testing/test-files.ts";
 
-vi.mock("node:fs/promises", async (importOriginal) => {
-  const original = await importOriginal<typeof import("node:fs/promises")>();
-  return { ...original, rename: vi.fn(original.rename) };
-});
+vi.mock("node:fs", { spy: true });
 
 describe("a write", () => {
   it("leaves the new content, the previous one as backup, and nothing else", async () => {
@@ -47,7 +45,7 @@ describe("a write", () => {
   it("waits for a program that holds the file", async () => {
     const folder = await createTestFolder({ "record.json": "1" });
     const held = Object.assign(new Error("EPERM: operation not permitted"), { code: "EPERM" });
-    vi.mocked(rename).mockRejectedValueOnce(held).mockRejectedValueOnce(held);
+    vi.mocked(rename).mockImplementationOnce((_filePath, _newPath, tell) => tell(held));
     await writeFileAtomically(path.join(folder, "record.json"), "2", { backup: false });
     expect(await readTexts(folder)).toEqual({ "record.json": "2" });
   });

@@ -1,10 +1,7 @@
 import { randomUUID } from "node:crypto";
-import { copyFile, mkdir, open, readFile, rename, rm } from "node:fs/promises";
+import { copyFile, mkdir, open, readFile, rm } from "node:fs/promises";
 import path from "node:path";
-import { setTimeout as delay } from "node:timers/promises";
-
-const heldFileCodes = ["EACCES", "EBUSY", "EPERM"];
-const longestHoldMs = 1_000;
+import { renamePatiently } from "./held-files.ts";
 
 export interface AtomicWriteOptions {
   /** Keep the previous content under the same name with ".bak" appended. */
@@ -58,24 +55,10 @@ export async function replaceFileAtomically(
   await mkdir(directoryPath, { recursive: true });
   try {
     await write(temporaryPath);
-    await replaceFile(temporaryPath, filePath);
+    await renamePatiently(temporaryPath, filePath);
   } catch (error) {
     await rm(temporaryPath, { force: true }).catch(() => {});
     throw error;
-  }
-}
-
-/** Windows refuses it for as long as a virus scanner reads the file that is to be replaced. */
-async function replaceFile(temporaryPath: string, filePath: string): Promise<void> {
-  const lastTryMs = performance.now() + longestHoldMs;
-  for (;;) {
-    try {
-      return await rename(temporaryPath, filePath);
-    } catch (error) {
-      const isHeld = heldFileCodes.includes(String((error as NodeJS.ErrnoException).code));
-      if (!isHeld || performance.now() > lastTryMs) throw error;
-      await delay(50);
-    }
   }
 }
 

@@ -1,6 +1,7 @@
 import { mkdirSync } from "node:fs";
-import { rename, rm } from "node:fs/promises";
+import { rm } from "node:fs/promises";
 import path from "node:path";
+import { renamePatiently } from "@retrovane/node-kit/held-files";
 import { createTemporaryPath } from "@retrovane/node-kit/temporary-names";
 import type { CorePicture } from "../core/loaded-core.ts";
 import { ClipEncoder, type ClipFormat, type PlayedFrame } from "./clip-encoder.ts";
@@ -33,7 +34,7 @@ export class ManualRecording {
     await this.#encoder.finish();
     try {
       const seconds = await this.#file.finish();
-      await rename(this.#cachePath, filePath);
+      await renamePatiently(this.#cachePath, filePath);
       return seconds;
     } catch (error) {
       await rm(this.#cachePath, { force: true });

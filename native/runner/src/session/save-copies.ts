@@ -1,6 +1,7 @@
 import { createHash } from "node:crypto";
-import { cp, mkdir, readdir, readFile, rename, rm } from "node:fs/promises";
+import { cp, mkdir, readdir, readFile, rm } from "node:fs/promises";
 import path from "node:path";
+import { renamePatiently } from "@retrovane/node-kit/held-files";
 import { begunCoreFileName } from "./begun-core.ts";
 
 const copiesFolderName = "earlier-saves";
@@ -33,7 +34,7 @@ export async function keepSaveCopy(saveFolderPath: string, now = new Date()): Pr
   const filePath = path.join(copiesFolderPath, name);
   const equalCopy = copies.find((copy) => copy.digest === digest);
   if (equalCopy) {
-    await rename(path.join(copiesFolderPath, equalCopy.name), filePath).catch(() => {}); // it is kept
+    await renamePatiently(path.join(copiesFolderPath, equalCopy.name), filePath).catch(() => {}); // it is kept
     return;
   }
   const unfinished = `${filePath}.tmp`;
@@ -43,7 +44,7 @@ export async function keepSaveCopy(saveFolderPath: string, now = new Date()): Pr
         preserveTimestamps: true,
       });
     }
-    await rename(unfinished, filePath);
+    await renamePatiently(unfinished, filePath);
   } catch (error) {
     await rm(unfinished, { force: true, recursive: true });
     throw error;

@@ -1,5 +1,6 @@
-import { mkdir, rename, rm } from "node:fs/promises";
+import { mkdir, rm } from "node:fs/promises";
 import path from "node:path";
+import { renamePatiently } from "../held-files.ts";
 import { createTemporaryPath } from "../temporary-names.ts";
 
 /** Lets `write` fill a temporary file, which takes the destination's place when it says true. */
@@ -11,7 +12,7 @@ export async function replaceWhenComplete(
   const temporaryFilePath = createTemporaryPath(destinationFilePath);
   try {
     const isComplete = await write(temporaryFilePath);
-    if (isComplete) await rename(temporaryFilePath, destinationFilePath);
+    if (isComplete) await renamePatiently(temporaryFilePath, destinationFilePath);
     return isComplete;
   } finally {
     await rm(temporaryFilePath, { force: true });

@@ -1,7 +1,8 @@
 import { rmSync } from "node:fs";
-import { readdir, rename, rm } from "node:fs/promises";
+import { readdir, rm } from "node:fs/promises";
 import path from "node:path";
 import { isProcessRunning } from "@retrovane/node-kit/archive/seven-zip-cache-folder";
+import { renamePatiently } from "@retrovane/node-kit/held-files";
 import { explainFailure } from "@retrovane/node-kit/system-reason";
 import { createTemporaryPath, isLeftoverTemporaryName } from "@retrovane/node-kit/temporary-names";
 import type {
@@ -93,7 +94,7 @@ export class DesktopBackupExportService {
         progressService,
         totalCount,
       });
-      await rename(unfinishedPath, archiveFilePath);
+      await renamePatiently(unfinishedPath, archiveFilePath);
       progressService.update({
         completedCount: totalCount,
         detail: "Backup completed",

@@ -1,4 +1,5 @@
-import { cp, rename, rm } from "node:fs/promises";
+import { cp, rm } from "node:fs/promises";
+import { renamePatiently } from "@retrovane/node-kit/held-files";
 import { createTemporaryPath } from "@retrovane/node-kit/temporary-names";
 import { hashFile, renameFile } from "../file-threads/file-threads.ts";
 import { findManagedFile } from "../find-file.ts";
@@ -14,7 +15,7 @@ export async function moveIntoPlace(sourcePath: string, destinationPath: string)
     const temporaryPath = createTemporaryPath(destinationPath);
     try {
       await cp(sourcePath, temporaryPath, { preserveTimestamps: true, recursive: true });
-      await rename(temporaryPath, destinationPath);
+      await renamePatiently(temporaryPath, destinationPath);
     } finally {
       await rm(temporaryPath, { force: true, recursive: true });
     }

@@ -1,4 +1,5 @@
 import { fromDiskPath, toDiskPath } from "@retrovane/node-kit/disk-names";
+import { retryWhileHeld } from "@retrovane/node-kit/held-files";
 import { type FileVersion, findFile } from "../find-file.ts";
 import { isPathWithin, resolveLinks } from "../path-relations.ts";
 import { FileThreadPool } from "./file-thread-pool.ts";
@@ -86,7 +87,7 @@ export async function listFilesWithin(
  * place's folder; an empty folder there gives way.
  */
 export async function renameFile(filePath: string, newPath: string): Promise<void> {
-  await quickThreads.run({ kind: "rename", path: filePath, newPath });
+  await retryWhileHeld(() => quickThreads.run({ kind: "rename", path: filePath, newPath }));
 }
 
 /** The copy gets the file's date. */

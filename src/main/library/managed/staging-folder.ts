@@ -1,15 +1,12 @@
-import { existsSync, rename as renameWithCallback } from "node:fs";
+import { existsSync } from "node:fs";
 import { mkdir, rm, stat, writeFile } from "node:fs/promises";
 import path from "node:path";
-import { promisify } from "node:util";
 import { toDiskPath } from "@retrovane/node-kit/disk-names";
 import { requireRoom } from "@retrovane/node-kit/free-space";
+import { renamePatiently } from "@retrovane/node-kit/held-files";
 import { createTemporaryPath } from "@retrovane/node-kit/temporary-names";
 import { copyAndHashFile, renameFile } from "../file-threads/file-threads.ts";
 import { type FileVersion, isSameVersion } from "../find-file.ts";
-
-// Twice as fast as the one of "node:fs/promises", and thousands of games may arrive at once.
-const rename = promisify(renameWithCallback);
 
 /** A file of a game, by its place in the game's folder. */
 export interface GameFile {
@@ -76,7 +73,7 @@ export class StagingFolder {
     if (existsSync(gameDirectoryPath)) return moveFiles(files, gameDirectoryPath);
     const wholeFolderPath = createTemporaryPath(gameDirectoryPath);
     await moveFiles(files, wholeFolderPath);
-    await rename(wholeFolderPath, gameDirectoryPath);
+    await renamePatiently(wholeFolderPath, gameDirectoryPath);
   }
 
   /** Sooner done, and possible when a new game is made of nothing but all that was staged. */
@@ -84,7 +81,7 @@ export class StagingFolder {
     const isAll =
       files.length === this.fileCount &&
       files.every((file) => file.filePath === path.join(this.folderPath, file.relativePath));
-    if (!isAll) return false;
+    if (!isAll || existsSync(gameDirectoryPath)) return false;
     try {
       await renameFile(this.folderPath, gameDirectoryPath);
       this.exists = false;
@@ -109,6 +106,6 @@ async function moveFiles(files: readonly GameFile[], folderPath: string): Promis
   for (const file of [...files].reverse()) {
     const destinationPath = path.join(folderPath, file.relativePath);
     await mkdir(path.dirname(destinationPath), { recursive: true });
-    await rename(file.filePath, destinationPath);
+    await renamePatiently(file.filePath, destinationPath);
   }
 }

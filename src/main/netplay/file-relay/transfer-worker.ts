@@ -1,4 +1,4 @@
-import { type FileHandle, mkdir, open, rename, rm, stat } from "node:fs/promises";
+import { type FileHandle, mkdir, open, rm, stat } from "node:fs/promises";
 import path from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import {
@@ -9,6 +9,7 @@ import {
   type FileRelayTransferStatus,
   resolveFileRelayChunkRange,
 } from "@retrovane/file-relay-sdk";
+import { renamePatiently } from "@retrovane/node-kit/held-files";
 import type { NetplayTransferProgress } from "@retrovane/shared/netplay";
 import type { DesktopNetplayFileHasher } from "../file-hasher.ts";
 import { createFileRelayFetch, NoAnswerError } from "./file-relay-fetch.ts";
@@ -82,7 +83,7 @@ export class DesktopNetplayFileRelayTransferWorker {
       }
       await this.assertFileMatchesGrant(partialFilePath, grant);
       transfer.signal?.throwIfAborted();
-      await rename(partialFilePath, destinationFilePath);
+      await renamePatiently(partialFilePath, destinationFilePath);
     } catch (error) {
       await rm(partialFilePath, { force: true });
       throw error;
