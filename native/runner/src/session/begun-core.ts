@@ -17,11 +17,9 @@ export class BegunCoreNote {
 
   static async read(saveFolderPath: string): Promise<BegunCoreNote> {
     const filePath = path.join(saveFolderPath, begunCoreFileName);
-    const name = await readFile(filePath, "utf8").catch((error) => {
-      // Read at another time it may name a core, whose states no other takes.
-      if (!["ENOENT", "ENOTDIR"].includes(error.code)) throw error;
-    });
-    const isBegun = (await readdir(saveFolderPath).catch(() => null)) !== null;
+    // Read at another time it may name a core, whose states no other takes.
+    const name = await readFile(filePath, "utf8").catch(ignoreMissing);
+    const isBegun = (await readdir(saveFolderPath).catch(ignoreMissing)) !== undefined;
     return new BegunCoreNote(saveFolderPath, isBegun ? { name: name?.trim() } : null);
   }
 
@@ -57,8 +55,12 @@ export class BegunCoreNote {
   /** A game that was only looked at gets whichever core is best the next time. */
   async forgetUnused(): Promise<void> {
     if (this.#isWorthKeeping) return;
-    const names = await readdir(this.#saveFolderPath).catch(() => []);
-    if (names.some((name) => name !== begunCoreFileName)) return;
+    const names = await readdir(this.#saveFolderPath).catch(() => null);
+    if (!names || names.some((name) => name !== begunCoreFileName)) return;
     await rm(this.#saveFolderPath, { force: true, recursive: true }).catch(() => {});
   }
+}
+
+function ignoreMissing(error: NodeJS.ErrnoException): undefined {
+  if (!["ENOENT", "ENOTDIR"].includes(String(error.code))) throw error;
 }
