@@ -10,10 +10,11 @@ export function isGameSave(relativePath: string): boolean {
   return !namesBesideSaves.includes(name);
 }
 
-/** Zero for a game that has never saved by itself. */
+/** Zero for a game that has never saved by itself. A date to come is that of a clock set wrong. */
 export function findLastGameSaveTime(folderPath: string): number {
-  const saves = [...readGameFolder(folderPath)].filter(([relativePath]) =>
-    isGameSave(relativePath),
+  const now = Date.now();
+  const saves = [...readGameFolder(folderPath)].filter(
+    ([relativePath, { mtimeMs }]) => isGameSave(relativePath) && mtimeMs <= now,
   );
   return Math.max(0, ...saves.map(([, { mtimeMs }]) => mtimeMs));
 }

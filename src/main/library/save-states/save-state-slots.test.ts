@@ -1,4 +1,4 @@
-import { readdir, stat, utimes } from "node:fs/promises";
+import { readdir, utimes } from "node:fs/promises";
 import path from "node:path";
 import { createTestFolder, writeFiles } from "@retrovane/node-kit/testing/test-files";
 import type { SaveStateSlot, SaveStateSlotsRequest } from "@retrovane/shared/emulation";
@@ -63,6 +63,7 @@ it.each([
 it.each([
   { isOlder: true, name: "battery.srm", seconds: 11 },
   { isOlder: false, name: "battery.srm", seconds: 9 },
+  { isOlder: false, name: "battery.srm", seconds: 100_000_000 }, // by a clock that was ahead
   { isOlder: true, name: "cards/Memory card.mcr", seconds: 60 },
   { isOlder: false, name: "clock.rtc", seconds: 60 },
   { isOlder: false, name: "earlier-saves/copy/battery.srm", seconds: 60 },
@@ -72,9 +73,9 @@ it.each([
     const saves = path.join(folder, "../core-data/saves/core/game");
     await writeFiles(folder, { "game/core/autosave.ss": "" });
     await writeFiles(saves, { [name]: "" });
-    const { mtimeMs } = await stat(path.join(folder, "game/core/autosave.ss"));
-    const savedAt = mtimeMs / 1000 + seconds;
-    await utimes(path.join(saves, name), savedAt, savedAt);
+    const hourAgo = Date.now() / 1000 - 3600;
+    await utimes(path.join(folder, "game/core/autosave.ss"), hourAgo, hourAgo);
+    await utimes(path.join(saves, name), hourAgo + seconds, hourAgo + seconds);
     const autosave = (await slots.listSaveStates(ofCore)).find(({ exists }) => exists);
     expect(autosave?.isOlderThanGameSave).toBe(isOlder);
   },
