@@ -1,7 +1,7 @@
-import { mkdir, utimes } from "node:fs/promises";
+import { chmod, mkdir, utimes } from "node:fs/promises";
 import path from "node:path";
 import { createTestFolder, readFiles, writeFiles } from "@retrovane/node-kit/testing/test-files";
-import { beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, onTestFinished, test } from "vitest";
 import { createLaunch } from "../../test-support/runner-process.ts";
 import { bringSavesAlong } from "./launched-name.ts";
 
@@ -23,9 +23,9 @@ const start = (fileName: string) =>
     }),
   );
 
-async function save(fileName: string, content: string, minute: number): Promise<void> {
+async function save(fileName: string, content: string, minute: number, year = 2026): Promise<void> {
   await writeFiles(folder, { [`saves/${fileName}`]: content });
-  const time = new Date(Date.UTC(2026, 11, 1, 10, minute));
+  const time = new Date(Date.UTC(year, 11, 1, 10, minute));
   await utimes(path.join(folder, "saves", fileName), time, time);
 }
 
@@ -51,3 +51,33 @@ test("a game finds its saves when it gets more discs, and when they are taken ap
   );
   expect(earlier.map(([, content]) => content)).toEqual(["alone"]);
 });
+
+test("a game goes on from its last save though the clock was set back by years", async () => {
+  await save("Saga (Disc 2).bkr", "chapter 1", 0);
+  await start("a-game.m3u");
+  await save("a-game.bkr", "chapter 2", 0, 1975);
+  await start("a-game.m3u");
+  expect(await readFiles(path.join(folder, "saves"))).toMatchObject({ "a-game.bkr": "chapter 2" });
+  await save("a-game.bkr", "chapter 3", 0, 1991);
+  await start("Saga (Disc 2).cue");
+  expect(await readFiles(path.join(folder, "saves"))).toMatchObject({
+    "Saga (Disc 2).bkr": "chapter 3",
+  });
+});
+
+test.runIf(process.platform !== "win32")(
+  "a folder that nobody may enter keeps no save back",
+  async () => {
+    if (process.getuid?.() === 0) {
+      await chmod(folder, 0o777);
+      process.seteuid?.(65534);
+      onTestFinished(() => process.seteuid?.(0));
+    }
+    await save("Saga (Disc 2).bkr", "alone", 0);
+    const closedPath = path.join(folder, "saves", "closed");
+    await mkdir(closedPath, { mode: 0 });
+    await start("a-game.m3u");
+    await chmod(closedPath, 0o700);
+    expect(await readFiles(path.join(folder, "saves"))).toMatchObject({ "a-game.bkr": "alone" });
+  },
+);

@@ -1,40 +1,47 @@
 import { cp, readFile, stat, utimes } from "node:fs/promises";
 import path from "node:path";
-import { replaceFileAtomically } from "@retrovane/node-kit/atomic-file";
+import { replaceFileAtomically, writeFileAtomically } from "@retrovane/node-kit/atomic-file";
 import { findSystemReason } from "@retrovane/node-kit/system-reason";
 import type { RunnerLoadRomPayload } from "@retrovane/shared/emulation";
-import { keepSaveCopy, listSaves } from "./save-copies.ts";
+import { keepSaveCopy, launchedNameFileName, listSaves } from "./save-copies.ts";
 
-/** The date of saves that go on under another name: they don't come back when the clock is set. */
-const longAgo = new Date("2000-01-01");
+/** The date of saves that go on under another name; some disks know no earlier one. */
+const longAgo = new Date("1980-01-02");
 
 /**
  * Many cores name their saves after the file that they are given. For a game that has got more discs
  * that is a playlist named by the game's id, and once its set is taken apart the disc again. Gives
- * the newest saves the name by which the core looks for them.
+ * the newest saves the name by which the core looks for them, once: the former files stay, and dates
+ * can't always tell them from those that the game has written since.
  */
 export async function bringSavesAlong(launch: RunnerLoadRomPayload): Promise<void> {
   const { gameId, runtimeDirectoryPaths, source } = launch;
   if (source.kind !== "file") return;
   const folderPath = runtimeDirectoryPaths.saveDirectoryPath;
   const { name } = path.parse(source.filePath);
+  const noteFilePath = path.join(folderPath, launchedNameFileName);
+  const formerName = await readFile(noteFilePath, "utf8").catch(() => null);
+  if (formerName === name) return;
   const otherNames = [gameId, ...(await listDiscNames(source.filePath))];
   try {
-    const newer = [];
+    const saves = [];
     for (const file of await listSaves(folderPath)) {
       const fileName = path.basename(file);
       const otherName = otherNames.find((other) => fileName.startsWith(`${other}.`));
       if (!otherName || otherName === name) continue;
       const save = path.join(folderPath, file);
       const place = path.join(path.dirname(save), name + fileName.slice(otherName.length));
-      const [placeTime, time] = [await readTime(place), await readTime(save)];
-      if (time > placeTime) newer.push({ place, placeTime, save, time });
+      saves.push({ place, placeTime: await readTime(place), save, time: await readTime(save) });
     }
+    const newer = saves.filter(({ placeTime, time }) => time > placeTime);
     if (newer.some(({ placeTime }) => placeTime > 0)) await keepSaveCopy(folderPath);
     for (const { place, save } of newer.sort((a, b) => a.time - b.time)) {
       await replaceFileAtomically(place, (copy) => cp(save, copy, { preserveTimestamps: true }));
       // It stays for cores that always name their saves after the disc.
       await utimes(save, longAgo, longAgo);
+    }
+    if (saves.length > 0 || formerName !== null) {
+      await writeFileAtomically(noteFilePath, name, { backup: false }).catch(() => {});
     }
   } catch (error) {
     const reason = findSystemReason(error as Error) ?? (error as Error).message;

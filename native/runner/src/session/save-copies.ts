@@ -4,6 +4,9 @@ import path from "node:path";
 import { renamePatiently } from "@retrovane/node-kit/held-files";
 import { begunCoreFileName } from "./begun-core.ts";
 
+/** Names the file that the game was last started with, where its saves have more than one name. */
+export const launchedNameFileName = "launched-name.txt";
+const noteNames = [begunCoreFileName, launchedNameFileName];
 const copiesFolderName = "earlier-saves";
 const mostCopies = 20;
 const newestCopies = 5;
@@ -91,17 +94,26 @@ function compareCopies(a: SaveCopy, b: SaveCopy): number {
 }
 
 function isSpare(fileName: string): boolean {
-  return temporaryName.test(fileName) || fileName === begunCoreFileName;
+  return temporaryName.test(fileName) || noteNames.includes(fileName);
 }
 
 /** Without those of earlier times. */
 export async function listSaves(folderPath: string): Promise<string[]> {
-  const entries = await readdir(folderPath, { recursive: true, withFileTypes: true });
-  return entries
-    .filter((entry) => entry.isFile() && !isSpare(entry.name))
-    .map((entry) => path.relative(folderPath, path.join(entry.parentPath, entry.name)))
-    .filter((file) => !file.startsWith(copiesFolderName + path.sep))
-    .sort();
+  const entries = await readdir(folderPath, { withFileTypes: true });
+  const lists = entries.map(async (entry) => {
+    const { name } = entry;
+    if (entry.isFile()) return isSpare(name) ? [] : [name];
+    if (!entry.isDirectory() || name === copiesFolderName) return [];
+    const files = await listSaves(path.join(folderPath, name)).catch(ignoreForbidden);
+    return files.map((file) => path.join(name, file));
+  });
+  return (await Promise.all(lists)).flat().sort();
+}
+
+/** No game saves where it isn't let in. */
+function ignoreForbidden(error: NodeJS.ErrnoException): string[] {
+  if (["EACCES", "EPERM"].includes(String(error.code))) return [];
+  throw error;
 }
 
 async function createDigest(folderPath: string, files: readonly string[]): Promise<string> {

@@ -2,7 +2,12 @@ import path from "node:path";
 import { readGameFolder } from "./managed-game-folder.ts";
 
 /** Lies beside what a game saves. Alone it is no save: games that were merely started have it, too. */
-const namesBesideSaves: readonly string[] = ["clock.rtc", "core.txt", "earlier-saves"];
+const namesBesideSaves: readonly string[] = [
+  "clock.rtc",
+  "core.txt",
+  "earlier-saves",
+  "launched-name.txt",
+];
 
 /** Whether it is a battery save or a memory card, by its path seen from the game's folder. */
 export function isGameSave(relativePath: string): boolean {
