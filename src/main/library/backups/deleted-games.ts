@@ -3,7 +3,7 @@ import type { LibraryGame } from "@retrovane/shared/library";
 import { isManagedLibraryGameId } from "../managed/managed-library-game-id.ts";
 import type { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
 import { sanitizePathSegment } from "../managed/path-segments.ts";
-import { listSubdirectoryNames } from "../media/media-files.ts";
+import { listNames } from "./library-folder-files.ts";
 
 /** What a backup says of a game. */
 export interface GameToBackUp
@@ -22,9 +22,9 @@ export async function findDeletedGames(
   const folderPaths = [
     paths.saveStateLibraryDirectoryPath,
     paths.saveStatesDirectoryPath,
-    ...(await listSubdirectoryNames(savesPath)).map((coreId) => path.join(savesPath, coreId)),
+    ...(await listNames(savesPath)).map((coreId) => path.join(savesPath, coreId)),
   ];
-  const names = (await Promise.all(folderPaths.map(listSubdirectoryNames))).flat();
+  const names = (await Promise.all(folderPaths.map(listNames))).flat();
   const libraryNames = new Set(libraryGames.map(({ id }) => sanitizePathSegment(id)));
   const ids = names.filter((name) => isManagedLibraryGameId(name) && !libraryNames.has(name));
   return [...new Set(ids)].sort().map((id) => ({

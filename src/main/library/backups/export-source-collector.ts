@@ -1,4 +1,3 @@
-import { readdir } from "node:fs/promises";
 import path from "node:path";
 import { normalizeFileExtension } from "@retrovane/node-kit/file-extension";
 import type {
@@ -14,7 +13,7 @@ import type { BackupFileSource } from "./backup-archive-codec.ts";
 import type { BackupFileRole } from "./backup-manifest.ts";
 import type { GameToBackUp } from "./deleted-games.ts";
 import { findGameFolders } from "./game-folders.ts";
-import { type FolderFile, listFolderFiles } from "./library-folder-files.ts";
+import { type FolderFile, listFolderFiles, listNames } from "./library-folder-files.ts";
 import type { StillCopies } from "./still-copies.ts";
 
 const managedArtworkPrefix = createDesktopArtworkAssetUrl("");
@@ -142,7 +141,8 @@ export class DesktopBackupExportSourceCollector {
     sources: BackupFileSource[],
     copies: StillCopies,
   ): Promise<void> {
-    for (const coreId of await this.listCoresWithSaves()) {
+    const { coreSaveDataDirectoryPath } = this.pathResolver.getPaths();
+    for (const coreId of (await listNames(coreSaveDataDirectoryPath)).sort()) {
       const folderPath = this.pathResolver.resolveCoreSaveDataDirectoryPath(gameId, coreId);
       const archiveRoot = toBackupArchivePath("game-saves", gameId, coreId);
       for (const { filePath, relativePath } of await copies.copyFolder(folderPath)) {
@@ -150,11 +150,6 @@ export class DesktopBackupExportSourceCollector {
         sources.push({ filePath, record: { gameId, path: archivePath, role: "gameSave" } });
       }
     }
-  }
-
-  private async listCoresWithSaves(): Promise<string[]> {
-    const { coreSaveDataDirectoryPath } = this.pathResolver.getPaths();
-    return (await readdir(coreSaveDataDirectoryPath).catch(() => [])).sort();
   }
 }
 

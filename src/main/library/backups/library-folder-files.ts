@@ -1,4 +1,7 @@
+import { readdir } from "node:fs/promises";
 import path from "node:path";
+import { explainFailure } from "@retrovane/node-kit/system-reason";
+import { isMissing } from "../find-file.ts";
 import { type FolderFiles, readGameFolder } from "../managed/managed-game-folder.ts";
 
 export interface FolderFile {
@@ -7,6 +10,16 @@ export interface FolderFile {
   relativePath: string;
   modifiedMs: number;
   size: number;
+}
+
+/** Of what lies in a folder. One that can't be read would leave out any number of games unnoticed. */
+export async function listNames(directoryPath: string): Promise<string[]> {
+  try {
+    return await readdir(directoryPath);
+  } catch (error) {
+    if (isMissing(error)) return [];
+    throw explainFailure(error as Error, `The folder ${directoryPath} can't be read`);
+  }
 }
 
 /**

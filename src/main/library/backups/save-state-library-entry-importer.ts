@@ -10,13 +10,13 @@ import {
   normalizeTags,
   normalizeTitle,
 } from "../media/entry-texts.ts";
-import { listSubdirectoryNames } from "../media/media-files.ts";
 import {
   normalizeSaveStateLibraryNotes,
   type SaveStateLibraryEntryMetadata,
 } from "../save-states/save-state-metadata.ts";
 import type { BackupFileRecord } from "./backup-manifest.ts";
 import { type ExtractedBackup, forEachGame } from "./extracted-backup.ts";
+import { listNames } from "./library-folder-files.ts";
 import { hasContentOf } from "./place-file.ts";
 import {
   type BackupSaveStateLibraryGroup,
@@ -129,9 +129,7 @@ export class DesktopBackupSaveStateLibraryEntryImporter {
     createdAt?: string,
   ): Promise<boolean> {
     const { saveStateLibraryDirectoryPath } = this.pathResolver.getPaths();
-    for (const id of await listSubdirectoryNames(
-      path.join(saveStateLibraryDirectoryPath, gameId),
-    )) {
+    for (const id of await listNames(path.join(saveStateLibraryDirectoryPath, gameId))) {
       const folderPath = path.join(saveStateLibraryDirectoryPath, gameId, id);
       if (!(await hasContentOf(path.join(folderPath, "state.ss"), stateRecord))) continue;
       if (createdAt === undefined) return true;

@@ -2,6 +2,7 @@ import { randomBytes } from "node:crypto";
 import { chmod } from "node:fs/promises";
 import path from "node:path";
 import { createTestFolder, writeOldFiles } from "@retrovane/node-kit/testing/test-files";
+import type { BackupExportRequest } from "@retrovane/shared/backup";
 import { expect, it, onTestFinished } from "vitest";
 import { useUserDataFolder } from "../testing/test-library.ts";
 import { DesktopBackupArchiveCodec } from "./backup-archive-codec.ts";
@@ -80,5 +81,39 @@ it.runIf(process.platform !== "win32")(
     expect(summary?.systems.reduce((sum, system) => sum + system.romSizeBytes, 0)).toBe(
       romSizeBytes,
     );
+  },
+);
+
+it.runIf(process.platform !== "win32").each([
+  { name: "core-data/saves", toldOfOneConsole: "permission denied." },
+  { name: "core-data/saves/gambatte", toldOfOneConsole: "Ninja (gambatte)." },
+])(
+  "makes no backup that lacks what lies in $name unnoticed",
+  async ({ name, toldOfOneConsole }) => {
+    becomeUser();
+    const folder = await createTestFolder();
+    useUserDataFolder(folder);
+    const { exportService, library } = startTestBackups();
+    await writeOldFiles(folder, { "Ninja.gb": "a game" });
+    const { libraryGames } = await library.snapshotService.addImportedSourcePaths([
+      path.join(folder, "Ninja.gb"),
+    ]);
+    await writeOldFiles(path.join(folder, "managed-library/core-data/saves/gambatte"), {
+      [`${libraryGames[0]?.id}/battery.srm`]: "battery",
+    });
+    const closedPath = path.join(folder, "managed-library", name);
+    await chmod(closedPath, 0);
+    onTestFinished(() => chmod(closedPath, 0o700));
+    const archivePath = path.join(folder, "All.rvbackup");
+    await expect(exportService.exportBackupToFile(everything, archivePath)).rejects.toThrow(
+      `The folder ${closedPath} can't be read: permission denied.`,
+    );
+    const ofOneConsole: BackupExportRequest = {
+      categories: {},
+      romScope: { kind: "selectedSystems", platformIds: ["gb"] },
+    };
+    const attempt = exportService.exportBackupToFile(ofOneConsole, archivePath);
+    const outcome = await attempt.then(({ leftOutNotice }) => leftOutNotice, String);
+    expect(outcome).toContain(`can't be read: ${toldOfOneConsole}`);
   },
 );

@@ -1,4 +1,4 @@
-import { existsSync, readdirSync } from "node:fs";
+import { readdirSync, statSync } from "node:fs";
 import path from "node:path";
 import { normalizeFileExtension } from "@retrovane/node-kit/file-extension";
 import { isTemporaryName } from "@retrovane/node-kit/temporary-names";
@@ -28,7 +28,7 @@ export function readGameFolder(directoryPath: string, unknown?: FileVersion): Fo
   };
   const visit = (relativeFolder: string) => {
     const folderPath = path.join(directoryPath, relativeFolder);
-    if (!existsSync(folderPath)) return;
+    if (!statSync(folderPath, { throwIfNoEntry: false })) return;
     for (const entry of readdirSync(folderPath, { withFileTypes: true })) {
       const relativePath = path.join(relativeFolder, entry.name);
       if (isTemporaryName(entry.name)) continue;
