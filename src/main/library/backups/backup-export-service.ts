@@ -64,7 +64,10 @@ export class DesktopBackupExportService {
     return this.exportBackupToFile(request, await ensureBackupExtension(filePath));
   }
 
-  /** A backup that was there before stays until the new one is written and verified. */
+  /**
+   * A backup that was there before stays until the new one is written and verified. It may be the only
+   * one that has what the new one lacks: then it stays for good.
+   */
   async exportBackupToFile(
     request: BackupExportRequest,
     archiveFilePath: string,
@@ -94,7 +97,9 @@ export class DesktopBackupExportService {
         progressService,
         totalCount,
       });
-      await renamePatiently(unfinishedPath, archiveFilePath);
+      const leftOutNotice = describeLeftOut(fileSources, manifest);
+      const filePath = leftOutNotice ? await findFreePath(archiveFilePath) : archiveFilePath;
+      await renamePatiently(unfinishedPath, filePath);
       progressService.update({
         completedCount: totalCount,
         detail: "Backup completed",
@@ -104,8 +109,11 @@ export class DesktopBackupExportService {
       });
       return {
         cloudBackup: null,
-        filePath: archiveFilePath,
-        leftOutNotice: describeLeftOut(fileSources, manifest),
+        filePath,
+        leftOutNotice:
+          filePath === archiveFilePath
+            ? leftOutNotice
+            : `${leftOutNotice} So the earlier backup was kept, and the new one is "${path.basename(filePath)}".`,
         summary: createExportSummary(manifest),
       };
     } catch (error) {
@@ -174,10 +182,15 @@ export function sanitizeBackupExportFileName(text: string): string {
 
 /** Not every dialog adds it. Nobody was asked about a file that has the longer name. */
 async function ensureBackupExtension(filePath: string): Promise<string> {
-  if (isBackupFileName(filePath)) return filePath;
-  let candidate = `${filePath}.rvbackup`;
+  return isBackupFileName(filePath) ? filePath : findFreePath(`${filePath}.rvbackup`);
+}
+
+/** The path itself, or else one like "My games 2.rvbackup". */
+async function findFreePath(filePath: string): Promise<string> {
+  const { dir, ext, name } = path.parse(filePath);
+  let candidate = filePath;
   for (let number = 2; await findFile(candidate); number++) {
-    candidate = `${filePath} ${number}.rvbackup`;
+    candidate = path.join(dir, `${name} ${number}${ext}`);
   }
   return candidate;
 }

@@ -1,5 +1,5 @@
 import { randomBytes } from "node:crypto";
-import { chmod } from "node:fs/promises";
+import { chmod, readFile, writeFile } from "node:fs/promises";
 import path from "node:path";
 import { createTestFolder, writeOldFiles } from "@retrovane/node-kit/testing/test-files";
 import type { BackupExportRequest } from "@retrovane/shared/backup";
@@ -57,16 +57,21 @@ it.runIf(process.platform !== "win32")(
       onTestFinished(() => chmod(filePath, 0o700));
     }
 
-    const archivePath = path.join(folder, "All.rvbackup");
-    const { leftOutNotice, summary } = await exportService.exportBackupToFile(
-      everything,
-      archivePath,
-    );
+    const earlierPath = path.join(folder, "All.rvbackup");
+    await writeFile(earlierPath, "the only good copy");
+    const {
+      filePath: archivePath,
+      leftOutNotice,
+      summary,
+    } = await exportService.exportBackupToFile(everything, earlierPath);
+    expect(archivePath).toBe(path.join(folder, "All 2.rvbackup"));
+    expect(await readFile(earlierPath, "utf8")).toBe("the only good copy");
     expect(leftOutNotice).toBe(
-      "Left out, since they can't be read: Ninja (slot-2.ss), Ninja (mgba), Sea.",
+      "Left out, since they can't be read: Ninja (slot-2.ss), Ninja (mgba), Sea. " +
+        'So the earlier backup was kept, and the new one is "All 2.rvbackup".',
     );
     const codec = new DesktopBackupArchiveCodec();
-    const { manifest } = await codec.readAndValidateArchive(archivePath);
+    const { manifest } = await codec.readAndValidateArchive(archivePath ?? "");
     const roms = manifest.files.filter(({ role }) => role === "rom");
     expect(roms.map((file) => path.posix.basename(file.path))).toEqual(["Ninja.gb", "Tower.gb"]);
     expect(manifest.games.find(({ id }) => id === seaId)?.romFilePaths).toEqual([]);
