@@ -61,8 +61,13 @@ export async function listFilesWithin(
   folderPath: string,
   {
     extensions,
+    includesEmptyFolders,
     leftOutFolderPath,
-  }: { extensions?: ReadonlySet<string>; leftOutFolderPath?: string } = {},
+  }: {
+    extensions?: ReadonlySet<string>;
+    includesEmptyFolders?: boolean;
+    leftOutFolderPath?: string;
+  } = {},
 ): Promise<ListedFile[]> {
   const pathWithoutLinks = await resolveLinks(folderPath);
   const leftOutPath = leftOutFolderPath ? await resolveLinks(leftOutFolderPath) : "";
@@ -70,6 +75,7 @@ export async function listFilesWithin(
   const answers = await patientThreads.run({
     kind: "list",
     extensions,
+    includesEmptyFolders,
     path: toDiskPath(folderPath),
     pathWithoutLinks: toDiskPath(pathWithoutLinks),
     leftOutPath: toDiskPath(leftOutPath),

@@ -55,6 +55,8 @@ export interface ListTask {
   leftOutPath: DiskPath;
   /** In lower case; absent for all. */
   extensions?: ReadonlySet<string>;
+  /** Adds the folders in which nothing lies. */
+  includesEmptyFolders?: boolean;
 }
 
 export interface FileContent {
@@ -267,13 +269,14 @@ export function workInThread(): void {
     return describe(content);
   };
 
-  const list = ({ extensions, leftOutPath, ...task }: ListTask): void => {
+  const list = ({ extensions, includesEmptyFolders, leftOutPath, ...task }: ListTask): void => {
     // A drive's root ends with a separator already. Latin-1 keeps every byte as it is.
     const join = (folderPath: Buffer, name: Buffer) =>
       Buffer.from(path.join(folderPath.toString("latin1"), name.toString("latin1")), "latin1");
     const leftOut = Buffer.from(leftOutPath);
     const isWanted = (name: Buffer) =>
       !extensions || extensions.has(path.extname(name.toString("latin1")).slice(1).toLowerCase());
+    const shown = (entryPath: Buffer) => (isUtf8(entryPath) ? entryPath.toString() : entryPath);
     let files: FoundFile[] = [];
     const folders = [
       { folderPath: Buffer.from(task.path), withoutLinks: Buffer.from(task.pathWithoutLinks) },
@@ -284,6 +287,10 @@ export function workInThread(): void {
       try {
         entries = fs.readdirSync(folder.folderPath, { encoding: "buffer", withFileTypes: true });
       } catch {}
+      if (includesEmptyFolders && entries.length === 0) {
+        const version = { ctimeMs: 0, mtimeMs: 0, size: 0 };
+        files.push({ path: shown(folder.folderPath), version });
+      }
       for (const entry of entries) {
         const entryPath = join(folder.folderPath, entry.name);
         if (entry.isDirectory()) {
@@ -292,9 +299,8 @@ export function workInThread(): void {
             withoutLinks: join(folder.withoutLinks, entry.name),
           });
         } else if (entry.isFile() && isWanted(entry.name)) {
-          const shownPath = isUtf8(entryPath) ? entryPath.toString() : entryPath;
           try {
-            files.push({ path: shownPath, version: getVersion(fs.statSync(entryPath)) });
+            files.push({ path: shown(entryPath), version: getVersion(fs.statSync(entryPath)) });
           } catch {}
         }
       }

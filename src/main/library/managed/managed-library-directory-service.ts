@@ -34,11 +34,12 @@ export class DesktopManagedLibraryDirectoryService {
       ].map((directoryPath) => mkdir(directoryPath, { recursive: true })),
     );
     const { rootDirectoryPath } = paths;
-    for await (const files of sliceForOthers(await listFilesWithin(rootDirectoryPath))) {
+    const found = await listFilesWithin(rootDirectoryPath, { includesEmptyFolders: true });
+    for await (const files of sliceForOthers(found)) {
       const leftovers = files.map(({ filePath }) => findLeftover(filePath, rootDirectoryPath));
       await removeAll(new Set(leftovers));
     }
-    // Empty folders, and what lies beside the files of this folder's owner.
+    // Games that lie behind a link, and what lies beside the files of this folder's owner.
     for (const directoryPath of [paths.romsDirectoryPath, path.dirname(rootDirectoryPath)]) {
       const names = (await readdir(directoryPath)).filter(isLeftover);
       await removeAll(names.map((name) => path.join(directoryPath, name)));
@@ -61,6 +62,6 @@ function findLeftover(filePath: string, directoryPath: string): string | undefin
 
 async function removeAll(filePaths: Iterable<string | undefined>): Promise<void> {
   for (const filePath of filePaths) {
-    if (filePath) await rm(filePath, { recursive: true, force: true });
+    if (filePath) await rm(filePath, { recursive: true, force: true }).catch(() => {});
   }
 }

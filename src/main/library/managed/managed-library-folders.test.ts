@@ -1,4 +1,4 @@
-import { mkdtemp, readdir } from "node:fs/promises";
+import { mkdir, mkdtemp, readdir } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import path from "node:path";
 import { createTemporaryPath } from "@retrovane/node-kit/temporary-names";
@@ -47,12 +47,15 @@ it("makes the folders and removes what an interrupted run left behind", async ()
     `managed-library/save-state-library/${id}/a/.metadata.json.999999999.1700000000000.${uuid}.tmp`,
   ];
   await writeNames([...kept, ...stale]);
+  const stateFolder = path.join(userData.path, "managed-library", "save-state-library", id);
+  await mkdir(path.join(stateFolder, "b.tmp-999999999-1700000000000", "c"), { recursive: true });
   const abandonedCache = await mkdtemp(path.join(tmpdir(), "retrovane-7z-cache-"));
   await writeFiles(abandonedCache, { "unpacked.tmp-999999999-1/Game.nes": "" });
 
   await new DesktopManagedLibraryDirectoryService(pathResolver).ensureReady();
 
   expect(Object.keys(await readFiles(userData.path))).toEqual(kept.sort());
+  expect(await readdir(stateFolder)).toEqual(["a"]);
   expect(await readdir(tmpdir())).not.toContain(path.basename(abandonedCache));
   expect((await readdir(path.join(userData.path, "managed-library"))).sort()).toEqual([
     ".netplay-relay",
