@@ -13,6 +13,13 @@ import {
 import type { DesktopBackupSaveStateLibraryEntryImporter } from "./save-state-library-entry-importer.ts";
 import type { BackupTargetGameResolution } from "./target-games.ts";
 
+export interface ImportedSlots {
+  /** Where the library now has the state that the backup has. */
+  backupStatePaths: ReadonlySet<string>;
+  importedSaveStateCount: number;
+  importedSaveStateLibraryEntryCount: number;
+}
+
 /** Brings back the slots that games are saved to. */
 export class DesktopBackupActiveSaveStateImporter {
   constructor(
@@ -41,13 +48,17 @@ export class DesktopBackupActiveSaveStateImporter {
   async importActiveSaveStateFiles(
     backup: ExtractedBackup,
     request: BackupImportRequest,
-  ): Promise<{ importedSaveStateCount: number; importedSaveStateLibraryEntryCount: number }> {
+  ): Promise<ImportedSlots> {
+    const backupStatePaths = new Set<string>();
     let importedSaveStateCount = 0;
     let importedSaveStateLibraryEntryCount = 0;
     await forEachGame(groupSaveStateRecords(backup.listFiles("saveState")), async (slot) => {
       const { previewFilePath, stateFilePath } = this.resolveFiles(slot);
       const existing = findManagedFile(stateFilePath);
-      if (existing && (await hasContentOf(stateFilePath, slot.stateRecord))) return;
+      if (existing && (await hasContentOf(stateFilePath, slot.stateRecord))) {
+        backupStatePaths.add(stateFilePath);
+        return;
+      }
       if (existing && !isOverwritten(request, createSlotConflict(slot, existing.mtime).key)) {
         const isAdded = await this.entryImporter.keepSlot(backup, slot);
         if (isAdded) importedSaveStateLibraryEntryCount += 1;
@@ -58,9 +69,10 @@ export class DesktopBackupActiveSaveStateImporter {
         await moveIntoPlace(previewPath, previewFilePath).catch(() => {});
       }
       await moveIntoPlace(backup.resolvePath(slot.stateRecord), stateFilePath);
+      backupStatePaths.add(stateFilePath);
       importedSaveStateCount += 1;
     });
-    return { importedSaveStateCount, importedSaveStateLibraryEntryCount };
+    return { backupStatePaths, importedSaveStateCount, importedSaveStateLibraryEntryCount };
   }
 
   private resolveFiles({ coreId, resolution: { targetGameId }, slotId }: BackupSaveStateSlotGroup) {

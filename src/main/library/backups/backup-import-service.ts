@@ -145,7 +145,11 @@ export class DesktopBackupImportService {
     const importedScreenshotCount = await this.assetImporter.importScreenshotFiles(backup);
     const slots = await this.saveStateImporter.importActiveSaveStateFiles(backup, request);
     const keptStateCount = await this.saveStateEntryImporter.importSaveStateLibraryEntries(backup);
-    const setAsideGameSaveCount = await this.gameSaveImporter.importGameSaves(backup, request);
+    const setAsideGameSaveCount = await this.gameSaveImporter.importGameSaves(
+      backup,
+      request,
+      slots.backupStatePaths,
+    );
     const restoredIds = backup.listFiles("rom").map(({ resolution }) => resolution.targetGameId);
     const { snapshotService } = this.collaborators.library;
     await snapshotService.restoreImportedBackupGames([...new Set(restoredIds)]);

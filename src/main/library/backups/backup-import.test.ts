@@ -1,3 +1,4 @@
+import { rename } from "node:fs";
 import { readdir, readFile, rm, stat, utimes, writeFile } from "node:fs/promises";
 import path from "node:path";
 import {
@@ -9,9 +10,13 @@ import {
 } from "@retrovane/node-kit/testing/test-files";
 import type { BackupImportRequest } from "@retrovane/shared/backup";
 import type { LibraryDiscSetUpdatePayload } from "@retrovane/shared/library";
-import { beforeEach, describe, expect, it } from "vitest";
+import { beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
+import { DesktopSaveStateSlotService } from "../save-states/save-state-slots.ts";
 import { useUserDataFolder as setUserDataFolder } from "../testing/test-library.ts";
+import { ExtractedBackup } from "./extracted-backup.ts";
 import { startTestBackups, type TestBackups } from "./testing/test-backups.ts";
+
+vi.mock("node:fs", { spy: true });
 
 const everything = { categories: {}, romScope: { kind: "allSystems" } } as const;
 const time = new Date("2021-02-03T04:05:06Z");
@@ -221,6 +226,30 @@ describe("where the library has something else", () => {
     expect(files[`${savePath()}.backup-${suffix}/clock.rtc`]).toBe("clock");
   });
 
+  it.each(["copied", "put into its place"])(
+    "leaves the library's save where it is when the backup's can't be %s",
+    async (step) => {
+      const full = Object.assign(new Error("ENOSPC: no space left on device"), { code: "ENOSPC" });
+      const folderPath = managed("old", savePath());
+      if (step === "copied") {
+        vi.spyOn(ExtractedBackup.prototype, "moveFolder").mockRejectedValueOnce(full);
+      } else {
+        const original = await vi.importActual<typeof import("node:fs")>("node:fs");
+        vi.mocked(rename).mockImplementation((from, to, tell) => {
+          const isNew = to === folderPath && !String(from).includes("before-import");
+          if (isNew) tell(full);
+          else original.rename(from, to, tell);
+        });
+        onTestFinished(() => void vi.mocked(rename).mockReset());
+      }
+      const keys = [`${ninjaId}:gambatte:in-game save`];
+      await expect(importAgain({ overwriteActiveSaveSlotKeys: keys })).rejects.toThrow("ENOSPC");
+      const files = await readLibrary("old");
+      const saves = Object.keys(files).filter((name) => name.startsWith(savePath()));
+      expect(saves.map((name) => files[name])).toEqual(["newer battery", "clock"]);
+    },
+  );
+
   it("keeps an in-game save that it replaces, and never touches that of the running game", async () => {
     old.running.gameId = ninjaId;
     await importAgain({ activeSaveSlotConflictMode: "overwrite" });
@@ -297,6 +326,33 @@ describe("where a game was merely started", () => {
     const files = await readLibrary("new");
     expect(files[savePath("battery.srm")]).toBe("battery");
     expect(files[savePath("clock.rtc")]).toBe("clock");
+    expect((await stat(managed("new", savePath("battery.srm")))).mtime).toEqual(time);
+  });
+
+  it("keeps its states playable, and asks before one undoes what was brought back", async () => {
+    await fillLibrary();
+    await writeFiles(managed("old"), { [savePath("core.txt")]: "gambatte" });
+    await old.exportService.exportBackupToFile(everything, archivePath);
+    await start("new");
+    const autosave = `save-states/${ninjaId}/gambatte/autosave.ss`;
+    await writeFiles(managed("new"), { [autosave]: "own" });
+    const hourAgo = Date.now() / 1000 - 3600;
+    await utimes(managed("new", autosave), hourAgo, hourAgo);
+    const { importService, pathResolver } = startProfile("new");
+    await importService.importBackup({ backupFilePath: archivePath });
+    const files = await readLibrary("new");
+    expect(files).toMatchObject({
+      [autosave]: "own",
+      [savePath("battery.srm")]: "battery",
+      [savePath("core.txt")]: "mgba",
+      [savePath("earlier-saves/1/a.srm")]: "first",
+    });
+    const slots = await new DesktopSaveStateSlotService(pathResolver).listSaveStates({
+      coreId: "gambatte",
+      gameId: ninjaId,
+    });
+    const older = slots.filter(({ isOlderThanGameSave }) => isOlderThanGameSave);
+    expect(older.map(({ slotId }) => slotId)).toContain("autosave");
   });
 
   it("leaves the library's save alone when that is all the backup has", async () => {

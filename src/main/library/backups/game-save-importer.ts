@@ -1,12 +1,17 @@
 import { existsSync } from "node:fs";
-import { rename, rmdir } from "node:fs/promises";
+import { cp, rm, rmdir, utimes } from "node:fs/promises";
 import path from "node:path";
+import { renamePatiently } from "@retrovane/node-kit/held-files";
 import { letOthersRun } from "@retrovane/node-kit/slices";
+import { createTemporaryPath } from "@retrovane/node-kit/temporary-names";
 import type { BackupImportRequest, BackupSlotConflict } from "@retrovane/shared/backup";
+import { singlePlayerSaveStateSlotIds } from "@retrovane/shared/emulation";
+import { ignoreMissing } from "../find-file.ts";
 import { groupBy } from "../group-by.ts";
-import { isGameSave } from "../managed/game-saves.ts";
+import { coreNoteFileName, earlierSavesFolderName, isGameSave } from "../managed/game-saves.ts";
 import type { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
 import { isSafePathSegment, sanitizePathSegment } from "../managed/path-segments.ts";
+import { DesktopSaveStateSlotService } from "../save-states/save-state-slots.ts";
 import { isOverwritten } from "./active-save-state-importer.ts";
 import { resolveRelativeGameContentPath } from "./archive-paths.ts";
 import type { BackupFileRecord, BackupManifest } from "./backup-manifest.ts";
@@ -16,7 +21,7 @@ import {
   type GameFile,
   listGameFiles,
 } from "./extracted-backup.ts";
-import { listFolderFiles } from "./library-folder-files.ts";
+import { type FolderFile, listFolderFiles } from "./library-folder-files.ts";
 import { hasContentOf } from "./place-file.ts";
 import { createSlotConflict } from "./save-state-groups.ts";
 import type { BackupTargetGameResolution } from "./target-games.ts";
@@ -36,10 +41,14 @@ type SaveComparison = "different" | "equal" | "missing";
 
 /** Brings back battery saves and memory cards. The library's own stay unless the user says so. */
 export class DesktopBackupGameSaveImporter {
+  private readonly slotService: DesktopSaveStateSlotService;
+
   constructor(
     private readonly pathResolver: DesktopManagedLibraryPathResolver,
     private readonly getRunningGameId: () => string | null,
-  ) {}
+  ) {
+    this.slotService = new DesktopSaveStateSlotService(pathResolver);
+  }
 
   async resolveConflicts(
     manifest: BackupManifest,
@@ -49,17 +58,18 @@ export class DesktopBackupGameSaveImporter {
     await letOthersRun();
     for (const save of this.groupFiles(listGameFiles(manifest, resolutions, "gameSave"))) {
       if ((await compare(save)) !== "different") continue;
-      const files = listFolderFiles(save.folderPath).filter((file) =>
-        isGameSave(file.relativePath),
-      );
-      const times = files.map(({ modifiedMs }) => modifiedMs);
+      const times = listSaves(save.folderPath).map(({ modifiedMs }) => modifiedMs);
       conflicts.push(createSlotConflict({ ...save, slotId }, new Date(Math.max(...times))));
     }
     return conflicts;
   }
 
   /** Gives the number of saves that were set aside for the library's own. */
-  async importGameSaves(backup: ExtractedBackup, request: BackupImportRequest): Promise<number> {
+  async importGameSaves(
+    backup: ExtractedBackup,
+    request: BackupImportRequest,
+    backupStatePaths: ReadonlySet<string>,
+  ): Promise<number> {
     let setAsideCount = 0;
     const savedAt = toFolderSuffix(backup.manifest.createdAt);
     await forEachGame(this.groupFiles(backup.listFiles("gameSave")), async (save) => {
@@ -75,10 +85,61 @@ export class DesktopBackupGameSaveImporter {
         setAsideCount += 1;
         return;
       }
-      await setAside(folderPath);
-      await backup.moveFolder(fileByRelativePath, folderPath);
+      await this.restore(backup, save, backupStatePaths);
     });
     return setAsideCount;
+  }
+
+  /** What the library has there gives way once the new folder is whole, and stays beside it. */
+  private async restore(
+    backup: ExtractedBackup,
+    save: GameSave,
+    backupStatePaths: ReadonlySet<string>,
+  ): Promise<void> {
+    const { fileByRelativePath, folderPath } = save;
+    const newPath = createTemporaryPath(folderPath);
+    const now = toFolderSuffix(new Date().toISOString());
+    const formerPath = `${folderPath}.before-import-${now}`;
+    try {
+      await backup.moveFolder(fileByRelativePath, newPath);
+      await this.fitToOwnStates(newPath, save, backupStatePaths);
+      const isThere = existsSync(folderPath);
+      if (isThere) await renamePatiently(folderPath, formerPath);
+      await renamePatiently(newPath, folderPath).catch(async (error) => {
+        if (isThere) await renamePatiently(formerPath, folderPath);
+        throw error;
+      });
+      await rmdir(formerPath).catch(() => {}); // an empty one
+    } finally {
+      await rm(newPath, { force: true, recursive: true });
+    }
+  }
+
+  /** States that the library keeps go on with their core, and don't undo the save unasked. */
+  private async fitToOwnStates(
+    newPath: string,
+    { coreId, folderPath, resolution: { targetGameId: gameId } }: GameSave,
+    backupStatePaths: ReadonlySet<string>,
+  ): Promise<void> {
+    const keep = (name: string) =>
+      cp(path.join(folderPath, name), path.join(newPath, name), {
+        force: false,
+        preserveTimestamps: true,
+        recursive: true,
+      }).catch(ignoreMissing);
+    await keep(earlierSavesFolderName);
+    const ownSlotIds: string[] = [];
+    for (const slotId of singlePlayerSaveStateSlotIds) {
+      const { stateFilePath } = await this.slotService.findSlotFiles({ coreId, gameId, slotId });
+      const isOwn = existsSync(stateFilePath) && !backupStatePaths.has(stateFilePath);
+      if (isOwn) ownSlotIds.push(slotId);
+    }
+    if (ownSlotIds.length === 0) return;
+    await rm(path.join(newPath, coreNoteFileName), { force: true });
+    await keep(coreNoteFileName);
+    if (!ownSlotIds.includes("autosave")) return;
+    const [newest] = listSaves(newPath).sort((a, b) => b.modifiedMs - a.modifiedMs);
+    if (newest) await utimes(newest.filePath, new Date(), new Date());
   }
 
   private groupFiles(files: readonly GameFile[]): GameSave[] {
@@ -110,12 +171,8 @@ export class DesktopBackupGameSaveImporter {
   }
 }
 
-/** Also a folder in which only files lie that were cut off while they were written. */
-async function setAside(folderPath: string): Promise<void> {
-  await rmdir(folderPath).catch(() => {}); // an empty one
-  if (!existsSync(folderPath)) return;
-  const now = toFolderSuffix(new Date().toISOString());
-  await rename(folderPath, `${folderPath}.before-import-${now}`);
+function listSaves(folderPath: string): FolderFile[] {
+  return listFolderFiles(folderPath).filter(({ relativePath }) => isGameSave(relativePath));
 }
 
 async function compare({ fileByRelativePath, folderPath }: GameSave): Promise<SaveComparison> {

@@ -1,11 +1,15 @@
 import path from "node:path";
 import { readGameFolder } from "./managed-game-folder.ts";
 
+/** The core that the game's states need. */
+export const coreNoteFileName = "core.txt";
+export const earlierSavesFolderName = "earlier-saves";
+
 /** Lies beside what a game saves. Alone it is no save: games that were merely started have it, too. */
 const namesBesideSaves: readonly string[] = [
   "clock.rtc",
-  "core.txt",
-  "earlier-saves",
+  coreNoteFileName,
+  earlierSavesFolderName,
   "launched-name.txt",
 ];
 
