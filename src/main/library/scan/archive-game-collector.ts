@@ -22,7 +22,7 @@ import {
 } from "../disc-images/descriptor-references.ts";
 import { type DiscImage, readDiscImage } from "../disc-images/disc-image.ts";
 import { createManagedMultiDiscM3uContent } from "../disc-images/generated-playlist.ts";
-import { hasGameExtension } from "../file-extension.ts";
+import { hasGameExtension } from "../game-extensions.ts";
 import { createManagedLibraryGameId } from "../managed/managed-library-game-id.ts";
 import type {
   DeletedRom,

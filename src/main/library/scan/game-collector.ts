@@ -8,8 +8,8 @@ import {
   isLikelyDiscCompanionTrackFilePath,
 } from "../disc-images/descriptor-references.ts";
 import { listCompanionFilePaths } from "../disc-images/disc-image.ts";
-import { gameExtensions, hasGameExtension } from "../file-extension.ts";
 import { listFilesWithin, quickByteLength } from "../file-threads/file-threads.ts";
+import { gameExtensions, hasGameExtension } from "../game-extensions.ts";
 import type { ManagedGame } from "../managed/managed-game.ts";
 import type { DesktopManagedRomRepository } from "../managed/managed-rom-repository.ts";
 import type { DesktopRomPlatformResolver } from "../platform-probe/rom-platform-resolver.ts";

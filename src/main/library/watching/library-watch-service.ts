@@ -3,7 +3,7 @@ import { isDeepStrictEqual } from "node:util";
 import { DesktopArchiveReaderFactory } from "@retrovane/node-kit/archive/archive-reader-factory";
 import { type FSWatcher, watch } from "chokidar";
 import { hasDiscCompanionTrackExtension } from "../disc-images/descriptor-references.ts";
-import { hasGameExtension } from "../file-extension.ts";
+import { hasGameExtension } from "../game-extensions.ts";
 import type { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
 import { isPathWithin, resolveLinks } from "../path-relations.ts";
 import { isMusicFilePath } from "../platform-probe/music.ts";
