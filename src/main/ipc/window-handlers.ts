@@ -2,7 +2,7 @@ import {
   approveDesktopWindowClose,
   postponeDesktopWindowClose,
 } from "../windows/close-handshake.ts";
-import { createWindowStateSnapshot } from "../windows/window-state.ts";
+import { createWindowStateSnapshot } from "../windows/window-state-sender.ts";
 import type { PageRequestHandlers } from "./handle-requests.ts";
 import { requireIpcSenderWindow } from "./request-sender.ts";
 

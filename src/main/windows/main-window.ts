@@ -7,7 +7,7 @@ import { reviveCrashedPage } from "./crashed-page.ts";
 import { askWhatHungPageNeeds } from "./hung-page.ts";
 import { guardNavigation } from "./navigation-guard.ts";
 import { loadOwnPage } from "./page-address.ts";
-import { registerWindowStateSender } from "./window-state.ts";
+import { registerWindowStateSender } from "./window-state-sender.ts";
 
 export interface MainWindowOptions {
   /** Applied to the hidden window, and once more just before it is shown. */
