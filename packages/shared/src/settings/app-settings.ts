@@ -1,5 +1,5 @@
 import { type DesktopGameSpeed, defaultDesktopGameSpeed } from "./game-speed.ts";
-import type { DesktopClipQuality, DesktopClipReplayLengthSeconds } from "./value-sets.ts";
+import type { DesktopClipQuality, DesktopClipReplayLengthSeconds } from "./setting-choices.ts";
 
 export const shortestAutosaveIntervalSeconds = 15;
 

@@ -3,7 +3,7 @@ import type {
   DesktopHardwareRenderFrameRateLimit,
   DesktopShaderPresetId,
   DesktopVideoPerformanceMode,
-} from "./value-sets.ts";
+} from "./setting-choices.ts";
 
 /** Volumes and thresholds are percentages. A device's label is null when the system chooses it. */
 export interface DesktopAudioVideoSettingsSnapshot {

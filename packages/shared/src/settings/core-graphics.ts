@@ -1,5 +1,5 @@
 import { type PlatformId, platformTraits } from "../platform/index.ts";
-import type { DesktopCoreGraphicsProfile } from "./value-sets.ts";
+import type { DesktopCoreGraphicsProfile } from "./setting-choices.ts";
 
 const macN64Notice =
   "Nintendo 64 uses Native on macOS until enhanced graphics profiles are validated.";
