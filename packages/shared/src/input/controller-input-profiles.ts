@@ -101,11 +101,6 @@ export const defaultControllerInputProfiles: readonly ControllerInputProfile[] =
   keyboardControllerInputProfile,
 ];
 
-/** Only keys, and at least one; an empty or mixed profile counts as a pad's. */
-export function isKeyboardProfile({ bindings }: ControllerInputProfile): boolean {
-  return bindings.length > 0 && bindings.every(({ source }) => source.kind === "keyboardCode");
-}
-
 export function dedupeControllerBindings(
   bindings: readonly ControllerInputBinding[],
 ): ControllerInputBinding[] {
