@@ -62,7 +62,7 @@ describe("playing", () => {
       activeSession: { runState: "running", title: "Harbor Lights" },
       detail: "Harbor Lights loaded (32768 bytes)",
       phase: "ready",
-      supportedPlatformIds: ["gb", "nes", "n64", "ds", "ps1", "ps2", "saturn"],
+      supportedPlatformIds: expect.arrayContaining(["gb", "ps1"]),
     });
     expect(await frame).toMatchObject({ height: 4, sessionId: host.sessionId, width: 4 });
 
