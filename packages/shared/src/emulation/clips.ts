@@ -1,3 +1,4 @@
+import { defaultDesktopAppSettingsSnapshot } from "../settings/index.ts";
 import type { NotesFormat } from "./save-states.ts";
 
 export type ClipMode = "replay" | "manual";
@@ -14,7 +15,7 @@ export const idleClipCaptureStatusSnapshot: ClipCaptureStatusSnapshot = {
   encoderAvailable: false,
   manualRecordingActive: false,
   replayBufferActive: false,
-  replayLengthSeconds: 30,
+  replayLengthSeconds: defaultDesktopAppSettingsSnapshot.clips.replayLengthSeconds,
   statusMessage: null,
 };
 
