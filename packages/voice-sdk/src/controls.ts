@@ -8,6 +8,7 @@ export interface VoiceControlState {
   mode: NetplayVoiceMode;
   muted: boolean;
   pushToTalkHeld: boolean;
+  /** How loud a voice must be. In a room the user's settings say it (`audio-video-settings.ts`). */
   threshold: number;
   /** Until then somebody who pauses between two words still counts as speaking. */
   voiceActivationReleaseAtMs: number | null;
