@@ -356,6 +356,22 @@ test("a button that was asked for steers no menu until it is pressed again, what
   expect(menu).toMatchObject([{ action: "confirm" }]);
 });
 
+test("a stick that was asked for steers no menu, however slowly it is pushed from where it rests", () => {
+  const { hold, menu, padCapture, setMenuVisible } = createGame();
+  hold("0:pad", [], [0.1]);
+  setMenuVisible(true);
+  const end = padCapture.begin();
+  hold("0:pad", [], [0.1]);
+  hold("0:pad", [], [0.45]);
+  end();
+  hold("0:pad", [], [0.45]);
+  hold("0:pad", [], [1]);
+  expect(menu).toEqual([]);
+  hold("0:pad", [], [0.1]);
+  hold("0:pad", [], [1]);
+  expect(menu).toMatchObject([{ action: "right" }]);
+});
+
 test("a key that is still down when the menu closes must be pressed again", () => {
   const { pressed, setMenuVisible } = createGame();
   setMenuVisible(true);

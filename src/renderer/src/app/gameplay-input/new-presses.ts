@@ -1,6 +1,9 @@
 import type { Pad } from "./gamepads.ts";
 
-const leastMovement = 0.4;
+/** From here on a stick counts as pressed where somebody is asked for a button. */
+export const leastDeflection = 0.4;
+/** Sticks drift, and rest a little off their centre. */
+export const leastMovement = 0.25;
 
 /** Tells what is pressed on a pad since a moment from what was held then, until that is let go. */
 export class NewPresses {

@@ -1,7 +1,5 @@
 import type { Pad } from "./gamepads.ts";
-import { NewPresses } from "./new-presses.ts";
-
-const leastDeflection = 0.4;
+import { leastDeflection, NewPresses } from "./new-presses.ts";
 
 /**
  * While somebody asks which button is pressed, neither the game nor its menu hears of new presses;

@@ -7,6 +7,7 @@ import {
   sourceKey,
 } from "@retrovane/shared/input";
 import type { Pad } from "../../gameplay-input/gamepads.ts";
+import { leastDeflection, leastMovement } from "../../gameplay-input/new-presses.ts";
 
 /** A button or a stick that is pressed, or a key. */
 export interface CapturedInput {
@@ -17,10 +18,6 @@ export interface CapturedInput {
 export function isEscape({ source }: CapturedInput): boolean {
   return source.kind === "keyboardCode" && source.code === "Escape";
 }
-
-const leastDeflection = 0.4;
-/** Sticks drift, and rest a little off their centre. */
-const leastMovement = 0.25;
 
 /** All pads, or the one that is meant. The keyboard is none. */
 export function findPads(pads: readonly Pad[], controllerId?: ControllerDeviceId): readonly Pad[] {
