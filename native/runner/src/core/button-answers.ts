@@ -1,5 +1,5 @@
 import type { LibraryHandle } from "koffi";
-import { Device } from "./core-interface.ts";
+import { allButtons, Device } from "./core-interface.ts";
 import type { FrameInput } from "./loaded-core.ts";
 import { type Pointer, writeMemory } from "./native-memory.ts";
 import { loadNativePart } from "./native-parts.ts";
@@ -7,7 +7,6 @@ import { loadNativePart } from "./native-parts.ts";
 const ports = 4;
 const devices = 8;
 const indexes = 3;
-const allButtons = 256;
 const ids = [...Array(16).keys(), allButtons];
 
 /** Answers cores on their own thread; what is asked and told are the same as of `FrameInput`. */

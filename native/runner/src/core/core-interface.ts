@@ -24,6 +24,8 @@ export const EnvironmentRequest = {
 } as const;
 
 export const Device = { joypad: 1, mouse: 2, analog: 5, pointer: 6 } as const;
+/** Asked for in place of a button, when a core wants them all in one number. */
+export const allButtons = 256;
 
 export const MemoryKind = { battery: 0, clock: 1 } as const;
 

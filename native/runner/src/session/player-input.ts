@@ -5,7 +5,7 @@ import type {
   EmulatorStickState,
 } from "@retrovane/shared/emulation";
 import type { EmulatorButtonId } from "@retrovane/shared/input";
-import { Device } from "../core/core-interface.ts";
+import { allButtons, Device } from "../core/core-interface.ts";
 import type { FrameInput } from "../core/loaded-core.ts";
 
 /** The number by which cores ask for a button. */
@@ -28,7 +28,6 @@ const buttonNumbers: Partial<Record<EmulatorButtonId, number>> = {
   l3: 14,
   r3: 15,
 };
-const allButtons = 256;
 const fullTravel = 0x7fff;
 
 /** What one player does during a frame, in the numbers that cores read. */
