@@ -5,7 +5,7 @@ import {
 } from "@retrovane/shared/netplay";
 import { createStore, type StoreApi } from "zustand/vanilla";
 import type { DesktopServices } from "../services/desktop-services.ts";
-import { gamerTagHint } from "../settings/gamer-tag.ts";
+import { describeGamerTagFailure, gamerTagHint } from "../settings/gamer-tag.ts";
 import type { ShowToast } from "../toasts/toast-queue.ts";
 
 /** What the player wants of multiplayer. */
@@ -110,7 +110,7 @@ export class GamerTagGate {
     try {
       if (availability.kind === "available") await this.#claim(validation.value.gamerTag);
     } catch (error) {
-      const message = describeGamerTagFailure(error, "Gamer tag could not be saved.");
+      const message = describeGamerTagFailure(error);
       this.store.setState({ availability: { kind: "error", message } });
     }
     this.store.setState({ saving: false });
@@ -160,8 +160,4 @@ function describeInvalidTag({
   if (error === "empty") return idle;
   const message = error === "reserved" ? "That gamer tag is reserved." : gamerTagHint;
   return { kind: "invalid", message };
-}
-
-function describeGamerTagFailure(error: unknown, fallback: string): string {
-  return (error instanceof Error && error.message.trim()) || fallback;
 }

@@ -89,7 +89,9 @@ export class GamerTag {
   }
 }
 
-function describeGamerTagFailure(error: unknown): string {
-  const message = error instanceof Error ? error.message.trim() : "";
-  return message || "Gamer tag could not be saved.";
+export function describeGamerTagFailure(
+  error: unknown,
+  fallback = "Gamer tag could not be saved.",
+): string {
+  return (error instanceof Error && error.message.trim()) || fallback;
 }
