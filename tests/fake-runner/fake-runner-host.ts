@@ -7,8 +7,8 @@ import type {
 import { defaultDesktopAudioVideoSettingsSnapshot } from "@retrovane/shared/settings";
 import { DesktopManagedLibraryPathResolver } from "../../src/main/library/managed/managed-library-paths.ts";
 import { DesktopSaveStateSlotService } from "../../src/main/library/save-states/save-state-slots.ts";
+import { ScreenshotPathAllocator } from "../../src/main/library/screenshots/screenshot-paths.ts";
 import { RunnerProcessManager } from "../../src/main/runner/runner-process-manager.ts";
-import { ScreenshotPathAllocator } from "../../src/main/runner/screenshot-paths.ts";
 
 export const fakeRunnerPath = path.join(import.meta.dirname, "fake-runner.ts");
 

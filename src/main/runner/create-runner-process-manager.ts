@@ -1,5 +1,6 @@
 import type { DesktopManagedLibraryPathResolver } from "../library/managed/managed-library-paths.ts";
 import type { DesktopSaveStateSlotService } from "../library/save-states/save-state-slots.ts";
+import { ScreenshotPathAllocator } from "../library/screenshots/screenshot-paths.ts";
 import {
   FilesystemRunnerDolphinSysPathResolver,
   FilesystemRunnerPcsx2AssetPathResolver,
@@ -13,7 +14,6 @@ import { LibretroRunnerProcessEnvironmentFactory } from "./installation/process-
 import { FilesystemRunnerBinaryPathResolver } from "./installation/runner-binary-path.ts";
 import { ShellDesktopRuntimePathResolver } from "./installation/runtime-paths.ts";
 import { RunnerProcessManager } from "./runner-process-manager.ts";
-import { ScreenshotPathAllocator } from "./screenshot-paths.ts";
 
 /** The runner host over this machine's runner program; it starts nothing yet. */
 export function createRunnerProcessManager(

@@ -18,6 +18,7 @@ import {
   type UnansweredRunnerCommandName,
 } from "@retrovane/shared/emulation";
 import type { DesktopSaveStateSlotService } from "../library/save-states/save-state-slots.ts";
+import type { ScreenshotPathAllocator } from "../library/screenshots/screenshot-paths.ts";
 import { ListenerSet } from "../listener-set.ts";
 import {
   clipEncodingRunnerCommandNames,
@@ -35,7 +36,6 @@ import { IdleRunnerLifetime } from "./idle-lifetime.ts";
 import { LatestInputState } from "./latest-input-state.ts";
 import { RunnerPendingCommandRegistry, RunnerRefusal } from "./pending-commands.ts";
 import { RunnerProcess } from "./runner-process.ts";
-import type { ScreenshotPathAllocator } from "./screenshot-paths.ts";
 
 export const closeRomForceStopTimeoutMs = 2_500;
 

@@ -1,6 +1,6 @@
 import { existsSync } from "node:fs";
-import type { DesktopManagedLibraryPathResolver } from "../library/managed/managed-library-paths.ts";
-import { fitFileName, sanitizeTitleAsFileName } from "../library/managed/path-segments.ts";
+import type { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
+import { fitFileName, sanitizeTitleAsFileName } from "../managed/path-segments.ts";
 
 const longestCaptureIdLength = 120;
 
