@@ -81,10 +81,9 @@ export class PauseMenuActions {
     if (!session) return;
     const pressed = actions.filter((action) => action.pressed);
     const isPressed = (id: MenuActionId) => pressed.some(({ actionId }) => actionId === id);
-    const { keepPlaying, store } = this.#dependencies.session;
-    if (store.getState().closeProblem?.kind === "refused") {
+    if (this.#dependencies.session.store.getState().closeProblem?.kind === "refused") {
       // A pad takes back what it began; only a click or a key gives up what the game saved.
-      if (isPressed("confirm") || isPressed("back")) keepPlaying();
+      if (isPressed("confirm") || isPressed("back")) this.keepPlaying();
       return;
     }
     if (this.#dependencies.isDialogOpen()) return;
@@ -118,6 +117,14 @@ export class PauseMenuActions {
       else if (isPressed("down")) pauseMenu.moveSelection(1, items.length);
       else if (isPressed("confirm") && item) this.selectPauseMenuItem(item.id);
     }
+  };
+
+  /** With a game that couldn't be closed. */
+  keepPlaying = (): void => {
+    const { getActiveSession, session } = this.#dependencies;
+    session.keepPlaying();
+    const activeSession = getActiveSession();
+    if (activeSession && this.isMenuVisible()) this.#goOn(activeSession);
   };
 
   /** For a shortcut. Its button, which is still held, means nothing in the menu that it opens. */

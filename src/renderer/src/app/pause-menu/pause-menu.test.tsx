@@ -174,7 +174,7 @@ test("a panel that takes long to read doesn't call back a player who went on", a
   expect(runState).toBe("running");
 });
 
-test("hides while the game closes, and is back when the game stays", async () => {
+test("hides while the game closes; one that can't goes on", async () => {
   backEnd.closeRom.mockRejectedValueOnce(new Error("The disk is full."));
   await press("toggleMenu", "up", "confirm");
   expect(findMenu()).toBeNull();
@@ -183,8 +183,8 @@ test("hides while the game closes, and is back when the game stays", async () =>
   expect(findMenu()).toBeNull();
   await press("confirm");
   expect(screen.queryByText("The disk is full.")).toBeNull();
-  expect(findMenu()).toBeTruthy();
-  expect(runState).toBe("paused");
+  expect(findMenu()).toBeNull();
+  expect(runState).toBe("running");
 });
 
 test("asks before it saves over a slot; until then no key does anything else", async () => {

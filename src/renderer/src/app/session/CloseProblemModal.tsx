@@ -6,7 +6,7 @@ import styles from "./session-dialogs.module.css";
 
 /** Shows why a game doesn't close, and what closing it all the same would cost. */
 export function CloseProblemModal() {
-  const { session } = useApplication();
+  const { pauseMenuActions, session } = useApplication();
   const problem = useStore(session.store, (state) => state.closeProblem);
   if (!problem) return null;
   const { loss, text, title } = describeCloseProblem(problem);
@@ -18,14 +18,14 @@ export function CloseProblemModal() {
       disableBackdropClose
       disableEscClose={!canKeepPlaying}
       hideClose={!canKeepPlaying}
-      onClose={session.keepPlaying}
+      onClose={pauseMenuActions.keepPlaying}
     >
       <p className={styles.text}>{text}</p>
       <p className={styles.text}>{loss}</p>
       <div className={styles.actions}>
         <Button onClick={session.closeAnyway}>Close anyway</Button>
         {canKeepPlaying && (
-          <Button variant="primary" autoFocus onClick={session.keepPlaying}>
+          <Button variant="primary" autoFocus onClick={pauseMenuActions.keepPlaying}>
             Keep playing
           </Button>
         )}
