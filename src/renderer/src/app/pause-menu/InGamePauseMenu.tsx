@@ -16,6 +16,7 @@ import { type ComponentType, useEffect } from "react";
 import { useStore } from "zustand";
 import { leaveTitleBar, MenuItem, PixelStrip } from "../../ui-kit/index.ts";
 import { useApplication } from "../root/ApplicationContext.ts";
+import { HighlightAnnouncer, Highlighted } from "./HighlightAnnouncer.tsx";
 import { InGamePauseMenuMainPanel } from "./InGamePauseMenuMainPanel.tsx";
 import { AudioPanel } from "./panels/AudioPanel.tsx";
 import { CheatsPanel } from "./panels/CheatsPanel.tsx";
@@ -70,10 +71,12 @@ export function InGamePauseMenu({ session }: PanelProps) {
   return (
     <div role="dialog" aria-label="In-game menu" className={styles.menu} {...useMenuKeys()}>
       <PixelStrip />
-      <div className={styles.columns} inert={overwrittenSlotId !== undefined}>
-        <MenuRail session={session} />
-        <Panel session={session} />
-      </div>
+      <HighlightAnnouncer>
+        <div className={styles.columns} inert={overwrittenSlotId !== undefined}>
+          <MenuRail session={session} />
+          <Panel session={session} />
+        </div>
+      </HighlightAnnouncer>
       {overwrittenSlotId && <OverwriteSaveStateConfirmation slotId={overwrittenSlotId} />}
     </div>
   );
@@ -97,6 +100,7 @@ function MenuRail({ session: { coreId, platformId, title } }: PanelProps) {
           {platformId.toUpperCase()} / {coreId}
         </span>
       </div>
+      <Highlighted text={items[selectedIndex]?.label} />
       <nav ref={itemsRef} className={styles.items} aria-label="Pause menu actions">
         {items.map(({ id, label }, index) => {
           const Icon = icons[id];

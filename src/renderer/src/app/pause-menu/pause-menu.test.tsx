@@ -189,12 +189,39 @@ test("hides while the game closes; one that can't goes on", async () => {
 
 test("asks before it saves over a slot; until then no key does anything else", async () => {
   await press("toggleMenu", "down", "confirm", "confirm");
-  screen.getByText("Slot 1 already has a save.");
+  const question = screen.getByRole("alertdialog", { description: /^Slot 1 already has a save/ });
+  expect(document.activeElement).toBe(question);
   await press("down", "right", "back");
   expect(screen.queryByRole("alertdialog")).toBeNull();
+  expect(document.activeElement).toBe(findMenu());
   expect(backEnd.saveState).not.toHaveBeenCalled();
   await press("confirm", "confirm");
   expect(backEnd.saveState).toHaveBeenCalledOnce();
+});
+
+test("tells screen readers what is highlighted, and what a key does there", async () => {
+  const heard: (string | null)[] = [];
+  const listen = async (...keys: MenuActionId[]) => {
+    await press(...keys);
+    heard.push(screen.getByRole("status", { name: "Highlighted" }).textContent);
+  };
+  await listen("toggleMenu");
+  await listen("down");
+  await listen("confirm");
+  await listen("down", "right");
+  await listen("back");
+  act(() => page.application.pauseMenu.openPanel("audio", 1));
+  await listen();
+  await listen("confirm");
+  expect(heard).toEqual([
+    "Resume Game",
+    "Save Slots",
+    "Slot 1: Save, Empty slot",
+    "Slot 2: Load, Empty slot",
+    "Save Slots",
+    "Mute game audio: Off",
+    "Mute game audio: On",
+  ]);
 });
 
 test("loads and deletes only what there is", async () => {

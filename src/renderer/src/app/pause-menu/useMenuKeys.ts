@@ -48,5 +48,6 @@ function findList(target: EventTarget | null): Element | null {
 function letGo(menu: Element | null): void {
   const control = document.activeElement;
   const isField = control?.matches("input:not([type=range]), textarea");
-  if (control instanceof HTMLElement && menu?.contains(control) && !isField) control.blur();
+  const isReachedWithTab = control instanceof HTMLElement && control.tabIndex >= 0;
+  if (isReachedWithTab && menu?.contains(control) && !isField) control.blur();
 }

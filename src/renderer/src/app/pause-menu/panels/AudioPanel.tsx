@@ -21,7 +21,7 @@ export function AudioPanel() {
         ["B", "Back"],
       ]}
     >
-      <PanelRow index={0} label="Game volume">
+      <PanelRow index={0} label="Game volume" value={`${audio.emulatorVolume}%`}>
         <VolumeRow
           className={styles.volume}
           icon={<Volume2 size={18} aria-hidden="true" />}
@@ -33,7 +33,7 @@ export function AudioPanel() {
           onValueChange={audioVideo.setEmulatorVolume}
         />
       </PanelRow>
-      <PanelRow index={1} label="Mute game audio">
+      <PanelRow index={1} label="Mute game audio" value={audio.startMuted ? "On" : "Off"}>
         <span className={styles.rowText}>
           <strong>Mute game audio</strong>
           <span>Applies now and becomes the launch default.</span>
@@ -45,7 +45,7 @@ export function AudioPanel() {
         />
       </PanelRow>
       {voiceRoomAvailable && (
-        <PanelRow index={2} label="Voice volume">
+        <PanelRow index={2} label="Voice volume" value={`${voice.outputVolume}%`}>
           <VolumeRow
             className={styles.volume}
             icon={<Headphones size={18} aria-hidden="true" />}

@@ -4,6 +4,7 @@ import type { ReactNode } from "react";
 import { useStore } from "zustand";
 import { Badge, Button, EmptyState, Input, Textarea, Toggle } from "../../../ui-kit/index.ts";
 import { useApplication } from "../../root/ApplicationContext.ts";
+import { Highlighted } from "../HighlightAnnouncer.tsx";
 import styles from "../pause-menu.module.css";
 import { cheatSetPanelActionIds } from "../pause-menu-items.ts";
 import { type CheatPanelRow, createCheatPanelRows } from "./cheat-rows.ts";
@@ -40,6 +41,7 @@ export function CheatsPanel() {
         >
           <Search size={16} aria-hidden="true" />
           Find Cheats
+          {isSearchSelected && <Highlighted text="Find Cheats" />}
         </Button>
       }
     >
@@ -101,7 +103,7 @@ function CheatCandidateRow({ candidate, index }: { candidate: CheatCandidate; in
   const { panelActions, pauseMenu } = useApplication();
   const isSelected = useStore(pauseMenu.store, (state) => state.panelSelectionIndex === index);
   return (
-    <PanelRow index={index} label={candidate.displayName}>
+    <PanelRow index={index} label={candidate.displayName} value="Download Cheats">
       <Badge>{`${Math.round(candidate.similarity * 100)}% match`}</Badge>
       <span className={styles.rowText}>
         <strong>{candidate.displayName}</strong>
@@ -133,10 +135,15 @@ function CheatSetRow({ cheatSet, index }: { cheatSet: CheatSet; index: number })
     pauseMenu.setPanelSelectionIndex(index, cheatSetPanelActionIds.indexOf(actionId));
     panelActions.runCheatAction({ cheatSet, kind: "cheatSet" }, actionId);
   };
+  const toggleLabel = enabled ? "Disable" : "Enable";
   return (
-    <PanelRow index={index} label={name}>
+    <PanelRow
+      index={index}
+      label={name}
+      value={focusedAction === "delete" ? "Delete" : toggleLabel}
+    >
       <Toggle
-        aria-label={`${enabled ? "Disable" : "Enable"} ${name}`}
+        aria-label={`${toggleLabel} ${name}`}
         data-selected={focusedAction === "toggle"}
         on={enabled}
         onChange={() => run("toggle")}

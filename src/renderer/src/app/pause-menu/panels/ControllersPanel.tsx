@@ -65,8 +65,17 @@ function Player({ index, options, player }: PlayerProps) {
   const { assignKeyboardBackup, assignPlayerController } = useApplication().controllerAssignments;
   const { controllerId, hasKeyboard, playerIndex } = player;
   const name = `Player ${playerIndex + 1}`;
+  const devices = [
+    options.find(({ value }) => value === controllerId)?.label,
+    hasKeyboard && "Keyboard backup",
+  ].filter(Boolean);
   return (
-    <PanelRow index={index} label={name} className={styles.player}>
+    <PanelRow
+      index={index}
+      label={name}
+      value={devices.join(", ") || "No controller"}
+      className={styles.player}
+    >
       <span className={styles.playerHeader}>
         <strong>{name}</strong>
         <Button

@@ -3,6 +3,7 @@ import { useStore } from "zustand";
 import { Badge, Button, EmptyState, SectionLabel } from "../../../ui-kit/index.ts";
 import { useApplication } from "../../root/ApplicationContext.ts";
 import { createDiscImageLabel } from "../../session/disc-control.ts";
+import { Highlighted } from "../HighlightAnnouncer.tsx";
 import styles from "../pause-menu.module.css";
 import { isInserted, listChangeableDiscs } from "./disc-rows.ts";
 import { InGamePanel, PanelRow } from "./InGamePanel.tsx";
@@ -30,6 +31,7 @@ export function DiscControlPanel() {
         >
           <RefreshCw size={16} aria-hidden="true" />
           Refresh
+          {isRefreshSelected && <Highlighted text="Refresh" />}
         </Button>
       }
     >
@@ -66,7 +68,12 @@ function Discs() {
         const name = createDiscImageLabel(disc);
         const isCurrent = isInserted(snapshot, disc);
         return (
-          <PanelRow key={disc.imageIndex} index={index + 1} label={name}>
+          <PanelRow
+            key={disc.imageIndex}
+            index={index + 1}
+            label={name}
+            value={isCurrent ? "Inserted" : "Insert"}
+          >
             <span className={styles.discNumber}>{disc.imageIndex + 1}</span>
             <span className={styles.rowText}>
               <strong>{name}</strong>

@@ -2,6 +2,7 @@ import type { ComponentPropsWithoutRef, ReactNode } from "react";
 import { useStore } from "zustand";
 import { Button, classNames } from "../../../ui-kit/index.ts";
 import { useApplication } from "../../root/ApplicationContext.ts";
+import { Highlighted } from "../HighlightAnnouncer.tsx";
 import styles from "../pause-menu.module.css";
 import { usePrintedLetters } from "../usePrintedLetters.ts";
 import { useSelectionInView } from "../useSelectionInView.ts";
@@ -65,10 +66,12 @@ export function ControlHints({ hints }: Pick<InGamePanelProps, "hints">) {
 interface PanelRowProps extends ComponentPropsWithoutRef<"div"> {
   index: number;
   label: string;
+  /** What a key would act on or change, for those who don't see it. */
+  value?: string | undefined;
 }
 
 /** A click anywhere in it selects it first. */
-export function PanelRow({ className, index, label, ...rest }: PanelRowProps) {
+export function PanelRow({ children, className, index, label, value, ...rest }: PanelRowProps) {
   const { pauseMenu } = useApplication();
   const isSelected = useStore(pauseMenu.store, (state) => state.panelSelectionIndex === index);
   return (
@@ -80,6 +83,9 @@ export function PanelRow({ className, index, label, ...rest }: PanelRowProps) {
       data-selected-panel-row={isSelected || undefined}
       onClickCapture={() => pauseMenu.setPanelSelectionIndex(index)}
       {...rest}
-    />
+    >
+      {isSelected && <Highlighted text={value ? `${label}: ${value}` : label} />}
+      {children}
+    </div>
   );
 }

@@ -1,23 +1,40 @@
 import type { SaveStateSlotId } from "@retrovane/shared/emulation";
 import { TriangleAlert } from "lucide-react";
+import { useEffect, useId, useRef } from "react";
 import { Button } from "../../../ui-kit/index.ts";
 import { useApplication } from "../../root/ApplicationContext.ts";
 import { describeSaveStateSlot } from "../../session/save-states.ts";
 import styles from "../pause-menu.module.css";
 import { ControlHints } from "./InGamePanel.tsx";
 
-/** Lies over the whole menu until it is answered. */
+/** Lies over the whole menu until it is answered; like the menu it isn't marked as modal. */
 export function OverwriteSaveStateConfirmation({ slotId }: { slotId: SaveStateSlotId }) {
   const { saveStates } = useApplication();
+  const textId = useId();
+  const ref = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    const menu = ref.current?.parentElement;
+    ref.current?.focus();
+    return () => menu?.focus();
+  }, []);
   return (
-    <div role="alertdialog" aria-label="Overwrite save state" className={styles.question}>
+    <div
+      ref={ref}
+      role="alertdialog"
+      aria-label="Overwrite save state"
+      aria-describedby={textId}
+      tabIndex={-1}
+      className={styles.question}
+    >
       <div className={styles.questionCard}>
         <TriangleAlert size={28} aria-hidden="true" />
         <span className={styles.eyebrow}>Overwrite Save</span>
-        <h2 className={styles.title}>{describeSaveStateSlot(slotId)} already has a save.</h2>
-        <p className={styles.description}>
-          Saving here replaces the existing screenshot and state file for this slot.
-        </p>
+        <div id={textId} className={styles.headerText}>
+          <h2 className={styles.title}>{describeSaveStateSlot(slotId)} already has a save.</h2>
+          <p className={styles.description}>
+            Saving here replaces the existing screenshot and state file for this slot.
+          </p>
+        </div>
         <ControlHints
           hints={[
             ["A", "Overwrite"],

@@ -22,7 +22,13 @@ export function PlaybackSpeedPanel() {
     >
       <div className={styles.speeds}>
         {desktopGameSpeeds.map((speed, index) => (
-          <PanelRow key={speed} index={index} label={speed} className={styles.speed}>
+          <PanelRow
+            key={speed}
+            index={index}
+            label={speed}
+            value={speed === activeSpeed ? "Current" : undefined}
+            className={styles.speed}
+          >
             <Button
               active={speed === activeSpeed}
               aria-pressed={speed === activeSpeed}

@@ -60,14 +60,16 @@ function SaveStateSlotRow({ index, isNetplay, slot }: SaveStateSlotRowProps) {
     state.panelSelectionIndex === index ? state.panelActionIndex : -1,
   );
   const name = describeSaveStateSlot(slotId);
+  const savedAt = updatedAt ? formatDateTime(updatedAt) : "Empty slot";
+  const focused = saveStatePanelActionIds[focusedAction];
   return (
-    <PanelRow index={index} label={name}>
+    <PanelRow index={index} label={name} value={focused && `${actions[focused].label}, ${savedAt}`}>
       <span className={styles.preview}>
         {previewImageUrl ? <img src={previewImageUrl} alt="" /> : "Empty"}
       </span>
       <span className={styles.rowText}>
         <strong>{name}</strong>
-        <span>{updatedAt ? formatDateTime(updatedAt) : "Empty slot"}</span>
+        <span>{savedAt}</span>
         {isAsked && <Badge variant="new">Confirming</Badge>}
       </span>
       <span className={styles.rowActions}>

@@ -25,7 +25,12 @@ export function VideoPanel({ session }: PanelProps) {
       ]}
     >
       {panelActions.listVideoRows(session).map((row, index) => (
-        <PanelRow key={row.label} index={index} label={row.label}>
+        <PanelRow
+          key={row.label}
+          index={index}
+          label={row.label}
+          value={row.options.find(({ isCurrent }) => isCurrent)?.label}
+        >
           <span className={styles.rowText}>
             <strong>{row.label}</strong>
             <span>{row.text}</span>
