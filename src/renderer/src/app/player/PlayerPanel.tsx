@@ -54,6 +54,7 @@ export function PlayerPanel({ session }: { session: RunnerActiveSession }) {
         <PlayerActions session={session} />
       </div>
       <GameStreamSurface
+        aria-label="Game"
         showBadge={false}
         placeholder={<Gamepad2 size={48} aria-hidden="true" />}
         status="streaming"

@@ -19,7 +19,11 @@ export function NavItem({ icon, label, count, active = false, className, ...rest
       aria-current={active ? "page" : undefined}
       {...rest}
     >
-      <Slot className={styles.icon}>{icon}</Slot>
+      {isGiven(icon) && (
+        <span className={styles.icon} aria-hidden={isGiven(label)}>
+          {icon}
+        </span>
+      )}
       <Slot className={styles.label}>{label}</Slot>
       {isGiven(count) && (
         <Count active={active} className={styles.count}>
