@@ -309,6 +309,24 @@ test("the title bar stays usable while a notice that can't be closed is open", a
 });
 
 test.each([
+  { attribute: "aria-checked", state: "a switch that is on", selector: "[role='switch']" },
+  { attribute: "aria-pressed", state: "a chosen filter", selector: "main [aria-pressed]" },
+  { attribute: "aria-current", state: "the current page", selector: "aside [aria-current]" },
+])("$state can be told also where the system forces its colours", async (it) => {
+  await open(it.attribute === "aria-checked" ? "settings" : "library", true);
+  const session = await page.createCDPSession();
+  const features = [{ name: "forced-colors", value: "active" }];
+  await session.send("Emulation.setEmulatedMedia", { features });
+  const control = await find(it.selector);
+  const before = await control.screenshot();
+  await control.evaluate((element, attribute) => {
+    const isOn = !["false", null].includes(element.getAttribute(attribute));
+    element.setAttribute(attribute, isOn ? "false" : "true");
+  }, it.attribute);
+  expect(await control.screenshot()).not.toEqual(before);
+});
+
+test.each([
   { reducedMotion: false, slides: true },
   { reducedMotion: true, slides: false },
 ])(

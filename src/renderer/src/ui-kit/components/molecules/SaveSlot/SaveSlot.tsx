@@ -42,6 +42,7 @@ export function SaveSlot({
         empty && styles.empty,
         className,
       )}
+      aria-pressed={active}
       {...rest}
     >
       <Slot className={styles.slot}>{slot}</Slot>
