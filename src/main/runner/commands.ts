@@ -5,18 +5,9 @@ import type {
   RunnerCommands,
 } from "@retrovane/shared/emulation";
 
-export const defaultRunnerCommandTimeoutMs = 60_000;
-export const longRunningRunnerCommandTimeoutMs = 15 * 60_000;
-
 export const clipEncodingRunnerCommandNames: readonly RunnerCommandName[] = [
   "saveReplayClip",
   "stopClipRecording",
-];
-
-const longRunningCommandNames: readonly RunnerCommandName[] = [
-  "loadRom",
-  "closeRom",
-  ...clipEncodingRunnerCommandNames,
 ];
 
 /**
@@ -72,10 +63,4 @@ export function createRunnerCommandEnvelope<Name extends RunnerCommandName>(
 ): RunnerCommandEnvelope<Name> {
   const requestId = `${name}:${Date.now()}:${randomBytes(6).toString("hex")}`;
   return { name, payload, requestId };
-}
-
-export function resolveRunnerCommandTimeoutMs(name: RunnerCommandName): number {
-  return longRunningCommandNames.includes(name)
-    ? longRunningRunnerCommandTimeoutMs
-    : defaultRunnerCommandTimeoutMs;
 }

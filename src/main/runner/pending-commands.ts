@@ -3,7 +3,7 @@ import type {
   RunnerCommandName,
   RunnerCommands,
 } from "@retrovane/shared/emulation";
-import { resolveRunnerCommandTimeoutMs } from "./commands.ts";
+import { resolveRunnerCommandTimeoutMs } from "./command-time-limits.ts";
 
 interface PendingCommand {
   commandName: RunnerCommandName;

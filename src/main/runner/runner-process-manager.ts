@@ -20,10 +20,10 @@ import {
 import type { DesktopSaveStateSlotService } from "../library/save-states/save-state-slots.ts";
 import type { ScreenshotPathAllocator } from "../library/screenshots/screenshot-paths.ts";
 import { ListenerSet } from "../listener-set.ts";
+import { longRunningRunnerCommandTimeoutMs } from "./command-time-limits.ts";
 import {
   clipEncodingRunnerCommandNames,
   createRunnerCommandEnvelope,
-  longRunningRunnerCommandTimeoutMs,
   pendingCommandsResolvedOnExpectedRunnerStop,
   type RunnerReply,
   runnerCommandsWithoutGame,

@@ -6,13 +6,15 @@ import {
   defaultControllerInputProfiles,
 } from "./controller-input-profiles.ts";
 import { normalizeControllerMacros } from "./controller-macros.ts";
-import type {
-  ControllerAdvancedInputSettings,
-  ControllerPlayerAssignment,
-  ControllerSystemMappingAssignment,
-  DesktopControllerSettingsSnapshot,
-  LegacyControllerProfile,
-  StoredControllerSettings,
+import {
+  type ControllerAdvancedInputSettings,
+  type ControllerPlayerAssignment,
+  type ControllerSystemMappingAssignment,
+  type DesktopControllerSettingsSnapshot,
+  defaultAxisDeadzone,
+  defaultPressThreshold,
+  type LegacyControllerProfile,
+  type StoredControllerSettings,
 } from "./controller-settings.ts";
 import { normalizeControllerShortcuts } from "./controller-shortcuts.ts";
 import {
@@ -28,10 +30,6 @@ import type { ControllerControlId, EmulatorButtonId } from "./vocabulary.ts";
 import { dropMalformedElements } from "./well-formed-controller-settings.ts";
 
 export const defaultControllerSettingsSchemaVersion = 7;
-
-/** How far a stick must go before it counts at all, and before it presses a direction. */
-export const defaultAxisDeadzone = 0.18;
-export const defaultPressThreshold = 0.55;
 
 /**
  * Brings settings of any schema to the current one. Every member is worked out from the

@@ -25,6 +25,10 @@ export interface KnownController {
   transport: ControllerTransport;
 }
 
+/** How far a stick must go before it counts at all, and before it presses a direction. */
+export const defaultAxisDeadzone = 0.18;
+export const defaultPressThreshold = 0.55;
+
 export interface ControllerAdvancedInputSettings {
   axisThreshold: number;
   deadzone: number;

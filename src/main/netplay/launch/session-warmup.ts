@@ -2,8 +2,8 @@ import {
   type NetplayCoreIdentity,
   resolveDesktopNetplayControllerRuntimePolicy,
 } from "@retrovane/shared/netplay";
-import type { RunnerFrameWaiter } from "../../runner/launch/frame-waiter.ts";
 import type { RunnerProcessManager } from "../../runner/runner-process-manager.ts";
+import type { RunnerFrameWaiter } from "./frame-waiter.ts";
 
 const defaultWarmupPolicy = { frameCount: 3, timeoutMs: 5_000 };
 

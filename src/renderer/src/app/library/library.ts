@@ -17,6 +17,7 @@ import { attempt } from "../toasts/attempt.ts";
 import type { ShowToast } from "../toasts/toast-queue.ts";
 import {
   createLibraryGameFilter,
+  defaultLibrarySortKey,
   type LibraryGameFilters,
   type LibraryNavigationFilterId,
   type LibrarySortKey,
@@ -271,7 +272,7 @@ export class Library {
 
 function readStoredLibrarySortKey(storage: PageStorage): LibrarySortKey {
   const stored = storage.getItem(librarySortKeyStorageKey);
-  return isLibrarySortKey(stored) ? stored : "az";
+  return isLibrarySortKey(stored) ? stored : defaultLibrarySortKey;
 }
 
 function isLibrarySortKey(value: unknown): value is LibrarySortKey {

@@ -3,6 +3,7 @@ import type { PlatformId } from "@retrovane/shared/platform";
 import { isNotPlayed } from "./library-game-presentation.ts";
 
 export type LibrarySortKey = "az" | "recent" | "system";
+export const defaultLibrarySortKey: LibrarySortKey = "az";
 export type LibraryNavigationFilterId = "all" | "recent" | "new" | "needsMetadata";
 
 export interface LibraryGameFilters {

@@ -1,5 +1,5 @@
 import type { FrameReadyEventPayload } from "@retrovane/shared/emulation";
-import type { RunnerProcessManager } from "../runner-process-manager.ts";
+import type { RunnerProcessManager } from "../../runner/runner-process-manager.ts";
 
 /** Waits until a freshly loaded game has really produced frames. */
 export class RunnerFrameWaiter {
