@@ -65,6 +65,16 @@ test("tells why the first library couldn't be read; a later failure keeps what t
   ]);
 });
 
+test("another pad leaves thousands of games alone", () => {
+  const { home } = createHome();
+  const readId = vi.fn(() => "a");
+  const game = Object.defineProperty(createGame("a"), "id", { enumerable: true, get: readId });
+  home.store.setState({ desktopHomeModel: createModel(game) });
+  home.updateDesktopHomeModel((model) => ({ ...model, connectedControllers: [{} as never] }));
+  expect(home.store.getState().desktopHomeModel?.connectedControllers).toHaveLength(1);
+  expect(readId).not.toHaveBeenCalled();
+});
+
 test("what hasn't changed stays the same object, also when games have moved", () => {
   const { home } = createHome();
   const show = (...games: object[]) => {

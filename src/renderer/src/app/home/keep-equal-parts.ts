@@ -1,3 +1,4 @@
+import type { LibraryGame } from "@retrovane/shared/library";
 import { keepIfEqual } from "../../keep-if-equal.ts";
 import type { DesktopHomeModel } from "./desktop-home.ts";
 
@@ -7,16 +8,23 @@ export function keepEqualParts(
   next: DesktopHomeModel,
 ): DesktopHomeModel {
   if (!shown) return next;
-  const shownGames = new Map(shown.libraryGames.map((game) => [game.id, game]));
-  const libraryGames = next.libraryGames.map((game) => keepIfEqual(shownGames.get(game.id), game));
   return keepIfEqual(shown, {
     avatarServiceUrl: next.avatarServiceUrl,
     cheatsConfigured: next.cheatsConfigured,
     connectedControllers: keepIfEqual(shown.connectedControllers, next.connectedControllers),
-    libraryGames: keepIfEqual(shown.libraryGames, libraryGames),
+    libraryGames: keepEqualGames(shown.libraryGames, next.libraryGames),
     metadataConfigured: next.metadataConfigured,
     platformFilters: keepIfEqual(shown.platformFilters, next.platformFilters),
     watchFolders: keepIfEqual(shown.watchFolders, next.watchFolders),
     websiteUrl: next.websiteUrl,
   });
+}
+
+function keepEqualGames(shown: readonly LibraryGame[], next: readonly LibraryGame[]) {
+  if (next === shown) return shown;
+  const shownGames = new Map(shown.map((game) => [game.id, game]));
+  return keepIfEqual(
+    shown,
+    next.map((game) => keepIfEqual(shownGames.get(game.id), game)),
+  );
 }
