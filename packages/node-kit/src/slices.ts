@@ -3,7 +3,7 @@ import { setImmediate } from "node:timers/promises";
 /** Hands out many items in parts, and lets other work of the process run in between. */
 export async function* sliceForOthers<Item>(
   items: Iterable<Item>,
-  itemsPerSlice = 1_000,
+  itemsPerSlice = 200,
 ): AsyncGenerator<Item[]> {
   const all = [...items];
   for (let start = 0; start < all.length; start += itemsPerSlice) {
@@ -12,7 +12,7 @@ export async function* sliceForOthers<Item>(
   }
 }
 
-const longestTurnMs = 15;
+const longestTurnMs = 4;
 let lastTurnMs = 0;
 let nextTurn: Promise<void> | undefined;
 
