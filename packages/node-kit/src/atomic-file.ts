@@ -1,7 +1,8 @@
 import { randomUUID } from "node:crypto";
-import { copyFile, mkdir, open, readFile, rm } from "node:fs/promises";
+import { copyFile, mkdir, open, readFile, rm, writeFile } from "node:fs/promises";
 import path from "node:path";
 import { renamePatiently } from "./held-files.ts";
+import { stringifyInParts } from "./json-parts.ts";
 
 export interface AtomicWriteOptions {
   /** Keep the previous content under the same name with ".bak" appended. */
@@ -35,7 +36,7 @@ export async function writeJsonFileAtomically(
   isReplacedFileSound = () => isJsonFile(filePath),
 ): Promise<void> {
   await replaceFileAtomically(filePath, async (temporaryPath) => {
-    await writeToDisk(temporaryPath, JSON.stringify(value, null, 2), "utf8");
+    await writeToDisk(temporaryPath, await stringifyInParts(value));
     if (!(await isReplacedFileSound())) return;
     await copyFile(filePath, createBackupFilePath(filePath)).catch(() => {});
   });
@@ -98,13 +99,13 @@ export function createBackupFilePath(filePath: string): string {
 
 async function writeToDisk(
   filePath: string,
-  data: string | Uint8Array,
-  encoding: BufferEncoding | undefined,
+  data: string | Uint8Array | Uint8Array[],
+  encoding?: BufferEncoding,
   mode?: number,
 ): Promise<void> {
   const file = await open(filePath, "w", mode);
   try {
-    await file.writeFile(data, encoding);
+    await writeFile(file, data, encoding);
     await file.sync();
   } finally {
     await file.close();

@@ -2,6 +2,7 @@ import { type FileHandle, open } from "node:fs/promises";
 import { pipeline } from "node:stream/promises";
 import { promisify } from "node:util";
 import { deflateRaw } from "node:zlib";
+import { stringifyInParts } from "@retrovane/node-kit/json-parts";
 import { letOthersRun } from "@retrovane/node-kit/slices";
 import {
   isReadable,
@@ -23,7 +24,6 @@ import {
 import type { DesktopBackupProgressService } from "./backup-progress-service.ts";
 import { ByteProgress, formatArchiveBytes } from "./byte-progress.ts";
 import { createHashingTransform } from "./hashing-transform.ts";
-import { stringifyInParts } from "./json-parts.ts";
 import { ZipWriter } from "./zip-writer.ts";
 
 const deflate = promisify(deflateRaw);

@@ -1,3 +1,4 @@
+import { parseInParts } from "@retrovane/node-kit/json-parts";
 import { letOthersRun } from "@retrovane/node-kit/slices";
 import type {
   BackupCategories,
@@ -7,7 +8,6 @@ import type {
 import { isRecord } from "../../settings/members.ts";
 import type { LibraryGameDiscSetEntry } from "../disc-sets/disc-set-record.ts";
 import { normalizeBackupArchivePath } from "./archive-paths.ts";
-import { parseInParts } from "./json-parts.ts";
 import { countSystems } from "./system-records.ts";
 
 export const desktopBackupFormatId = "retrovane-desktop-backup";

@@ -1,30 +1,55 @@
-import { letOthersRun, sliceForOthers } from "@retrovane/node-kit/slices";
+import { letOthersRun, sliceForOthers } from "./slices.ts";
 
-const itemsPerPart = 200;
 const partByteLength = 64 * 1024;
+const manyEntries = 200;
 const [quote, backslash, comma] = Buffer.from('"\\,');
 const [listStart, listEnd, objectStart, objectEnd] = Buffer.from("[]{}");
 
-/** As `JSON.stringify(value, null, 2)`, but lists of thousands don't hold up everything else. */
-export async function stringifyInParts(value: object): Promise<Buffer[]> {
-  const chunks: Buffer[] = [];
-  const add = (text: string) => chunks.push(Buffer.from(text));
+/** As `JSON.stringify(value, null, 2)`, but members with thousands of entries let others run. */
+export async function stringifyInParts(value: unknown): Promise<Buffer[]> {
+  if (!isPlainRecord(value)) return [Buffer.from(JSON.stringify(value, null, 2))];
+  const parts: Buffer[] = [];
+  const add = (text: string) => parts.push(Buffer.from(text));
+  let separator = "{";
   for (const [name, member] of Object.entries(value)) {
-    add(`${chunks.length === 0 ? "{" : ","}\n  ${JSON.stringify(name)}: `);
-    if (!Array.isArray(member) || member.length === 0) {
-      add(JSON.stringify([member], null, 2).slice("[\n  ".length, -"\n]".length));
-      continue;
+    if (hasManyEntries(member)) {
+      add(`${separator}\n  ${JSON.stringify(name)}: `);
+      await addEntries(member, add);
+    } else {
+      const entry = JSON.stringify({ [name]: member }, null, 2).slice("{".length, -"\n}".length);
+      if (entry === "") continue; // JSON has no such value
+      add(separator + entry);
     }
-    let separator = "[";
-    for await (const slice of sliceForOthers(member, itemsPerPart)) {
-      const items = JSON.stringify([slice], null, 2).slice("[\n  [".length, -"\n  ]\n]".length);
-      add(separator + items);
-      separator = ",";
-    }
-    add("\n  ]");
+    separator = ",";
   }
-  add("\n}");
-  return chunks;
+  add(separator === "{" ? "{}" : "\n}");
+  return parts;
+}
+
+async function addEntries(container: object, add: (text: string) => void): Promise<void> {
+  const isList = Array.isArray(container);
+  const [start, end] = isList ? "[]" : "{}";
+  let separator = start;
+  for await (const slice of sliceForOthers(isList ? container : Object.entries(container))) {
+    const text = JSON.stringify([isList ? slice : Object.fromEntries(slice)], null, 2);
+    const entries = text.slice("[\n  [".length, -"\n  ]\n]".length);
+    if (entries === "") continue;
+    add(separator + entries);
+    separator = ",";
+  }
+  add(separator === start ? `${start}${end}` : `\n  ${end}`);
+}
+
+function hasManyEntries(value: unknown): value is object {
+  const isContainer = Array.isArray(value) || isPlainRecord(value);
+  return isContainer && Object.keys(value).length > manyEntries;
+}
+
+/** Others may say themselves how they are written. */
+function isPlainRecord(value: unknown): value is object {
+  return (
+    typeof value === "object" && value !== null && Object.getPrototypeOf(value) === Object.prototype
+  );
 }
 
 /** As `JSON.parse` of an object, but its lists of thousands don't hold up everything else. */
