@@ -24,6 +24,7 @@ const values: Record<string, unknown> = {
     new Uint8Array([1, 2]).buffer,
     new DataView(new ArrayBuffer(3), 1),
   ],
+  "a zero in a text, and bytes": ["\0", new Uint8Array([0, 1])],
   "unaligned neighbours": [new Uint8Array(3), new Float64Array([1.5]), new Uint8Array(1)],
 };
 

@@ -1,9 +1,9 @@
 /**
- * Values cross as by structured clone. A message is a JSON text, followed by the bytes of the
- * buffers in it. What JSON lacks stands in the text as a record whose only key is the mark.
+ * Values cross as by structured clone. A message is a JSON text. The bytes of the buffers in it
+ * follow after a zero, which no JSON text holds. What JSON lacks stands in the text as a record whose
+ * only key is the mark.
  */
 const mark = "$";
-const textStart = 4;
 
 const bufferTypes = {
   ArrayBuffer,
@@ -25,20 +25,21 @@ type BufferTypeName = keyof typeof bufferTypes;
 export function encodeMessage(value: unknown): Uint8Array<ArrayBuffer> {
   const writer = new MessageWriter();
   const text = new TextEncoder().encode(JSON.stringify(writer.toJson(value)));
-  const buffersStart = align(textStart + text.length);
+  if (writer.buffers.length === 0) return text;
+  const buffersStart = align(text.length + 1);
   const message = new Uint8Array(buffersStart + writer.buffersLength);
-  new DataView(message.buffer).setUint32(0, text.length);
-  message.set(text, textStart);
+  message.set(text);
   for (const { bytes, offset } of writer.buffers) message.set(bytes, buffersStart + offset);
   return message;
 }
 
 /** Byte arrays in the result are views of the message's own buffer. */
 export function decodeMessage(message: Uint8Array<ArrayBuffer>): unknown {
-  const textEnd = textStart + new DataView(message.buffer, message.byteOffset).getUint32(0);
-  const text = new TextDecoder().decode(message.subarray(textStart, textEnd));
+  const textEnd = message.indexOf(0);
+  const text = new TextDecoder().decode(textEnd < 0 ? message : message.subarray(0, textEnd));
   const value = JSON.parse(text);
-  return text.includes(`{"${mark}":`) ? fromJson(value, message.subarray(align(textEnd))) : value;
+  if (!text.includes(`{"${mark}":`)) return value;
+  return fromJson(value, message.subarray(align(textEnd + 1)));
 }
 
 /** Buffers start where any kind of number may lie. */
