@@ -55,13 +55,18 @@ export class DesktopSettingsFile {
 /** Every part is repaired on its own, so a damaged member costs only itself. */
 function normalizeSettingsRecord(stored: unknown): DesktopSettingsRecord {
   const parts = isRecord(stored) ? stored : {};
+  let importedSourcePaths: string[] | undefined;
   return {
     appSettings: normalizeAppSettings(parts.appSettings),
     audioVideoSettings: normalizeAudioVideoSettings(parts.audioVideoSettings),
     controllerSettings: isDesktopControllerSettingsSnapshot(parts.controllerSettings)
       ? migrateDesktopControllerSettingsSnapshot(parts.controllerSettings)
       : null,
-    importedSourcePaths: normalizePaths(parts.importedSourcePaths),
+    /** Thousands, for which no window has to wait. */
+    get importedSourcePaths() {
+      importedSourcePaths ??= normalizePaths(parts.importedSourcePaths);
+      return importedSourcePaths;
+    },
     inputMappingProfile: hasMembers(parts.inputMappingProfile, inputMappingProfileTests)
       ? parts.inputMappingProfile
       : null,
