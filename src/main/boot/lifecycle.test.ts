@@ -5,13 +5,14 @@ import { createTestFolder } from "@retrovane/node-kit/testing/test-files";
 import type { RunnerStatusSnapshot } from "@retrovane/shared/emulation";
 import { defaultDesktopAudioVideoSettingsSnapshot as settings } from "@retrovane/shared/settings";
 import { app, protocol } from "electron";
-import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from "vitest";
 import type { DesktopServices } from "../create-services.ts";
 import { DesktopManagedLibraryPathResolver } from "../library/managed/managed-library-paths.ts";
 import { JsonRecordFile } from "../persistence/json-record-file.ts";
 import { DesktopGameplayPowerSaveBlocker } from "../power/gameplay-power-save-blocker.ts";
 import { DesktopDisplayModeService } from "../settings/display-mode.ts";
 import { FakeWindow } from "../windows/testing/fake-window.ts";
+import { startLibraryWork } from "./background-work.ts";
 import { registerApplicationLifecycle } from "./lifecycle.ts";
 
 vi.mock("electron", async (importOriginal) => ({
@@ -22,7 +23,7 @@ vi.mock("../ipc/answer-page.ts", () => ({ answerPage: () => {} }));
 vi.mock("../ipc/tell-page.ts", () => ({ tellPage: () => {} }));
 vi.mock("./background-work.ts", () => ({
   startBackgroundWork: () => {},
-  startLibraryWork: () => {},
+  startLibraryWork: vi.fn(),
 }));
 
 const quit = vi.spyOn(app, "quit");
@@ -35,6 +36,7 @@ const runner = {
 };
 
 let finishLeavingRoom = () => {};
+let showLibrary = () => {};
 
 function start(): DesktopGameplayPowerSaveBlocker {
   const desktopGameplayPowerSaveBlocker = new DesktopGameplayPowerSaveBlocker();
@@ -42,6 +44,13 @@ function start(): DesktopGameplayPowerSaveBlocker {
     desktopAudioVideoSettingsService: { getSettings: async () => settings },
     desktopDisplayModeService: new DesktopDisplayModeService(),
     desktopGameplayPowerSaveBlocker,
+    desktopLibrarySnapshotService: {
+      firstShown: new Promise<void>((resolve) => {
+        showLibrary = resolve;
+      }),
+      getSnapshot: async () => {},
+      noteShown: () => showLibrary(),
+    },
     desktopManagedLibraryPathResolver: new DesktopManagedLibraryPathResolver(),
     desktopNetplayCoordinator: {
       leaveRoom: () =>
@@ -103,6 +112,21 @@ it("ends only when the last game's save and the last records are written", async
   app.emit("will-quit", { preventDefault });
   expect(preventDefault).toHaveBeenCalledOnce();
   await expect.poll(() => written).toEqual([{ step: 2 }]);
+});
+
+it.each([
+  ["once the page shows the library", () => showLibrary()],
+  ["after ten seconds", () => vi.advanceTimersByTime(10_000)],
+])("leaves the rest of the library's work for later: %s", async (_, pass) => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  start();
+  await vi.advanceTimersByTimeAsync(9_000);
+  expect(FakeWindow.getAllWindows()).toHaveLength(1);
+  expect(startLibraryWork).not.toHaveBeenCalled();
+  pass();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(startLibraryWork).toHaveBeenCalledOnce();
 });
 
 it("opens a window again only when there is none", async () => {

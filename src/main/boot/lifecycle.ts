@@ -16,6 +16,7 @@ import { createConfiguredMainWindow, createMainWindow } from "../windows/main-wi
 import { startBackgroundWork, startLibraryWork } from "./background-work.ts";
 
 const longestWaitAtQuitMs = 5000;
+const longestWaitForPageMs = 10_000;
 
 export function registerApplicationLifecycle(services: DesktopServices): void {
   let gameEnd = Promise.resolve();
@@ -57,13 +58,22 @@ async function start(services: DesktopServices): Promise<void> {
   );
   services.runnerProcessManager.startIfPresent();
   const window = await openMainWindow(services);
-  startLibraryWork(services); // while the browser starts
+  void startLibrary(services);
   window.once("show", () => services.secretStorage.open());
   // One after another, or two clicks at once would open two windows.
   let lastActivation = Promise.resolve();
   app.on("activate", () => {
     lastActivation = lastActivation.catch(() => {}).then(() => reopenWindowIfNeeded(services));
   });
+}
+
+/** What the page will ask for is read while the browser starts; the rest would hold that up. */
+async function startLibrary(services: DesktopServices): Promise<void> {
+  const { desktopLibrarySnapshotService: library } = services;
+  library.getSnapshot().catch(() => {}); // the page is told when it asks
+  setTimeout(library.noteShown, longestWaitForPageMs).unref();
+  await library.firstShown;
+  startLibraryWork(services);
 }
 
 function describeStartFailure(error: unknown): string {

@@ -161,6 +161,8 @@ export const desktopIpcRequests = {
   },
   library: {
     getLibrarySnapshot: request<Library>(),
+    /** What else the back end has to do at its start waits for this. */
+    reportLibraryShown: request<void>(),
     addImportedSources: request<Library>(),
     addImportedSourcePaths: requestWith<{ importedSourcePaths: string[] }, Library>(),
     removeImportedSource: requestWith<string, Library>(),

@@ -59,6 +59,11 @@ export class DesktopLibrarySnapshotService {
   private readonly reader: DesktopLibrarySnapshotReader;
   private readonly runtimeSettings: DesktopLibraryRuntimeSettingsResolver;
   private lastImport: Promise<unknown> = Promise.resolve();
+  /** To be called once the page shows the library. */
+  noteShown = (): void => {};
+  readonly firstShown = new Promise<void>((resolve) => {
+    this.noteShown = resolve;
+  });
 
   constructor(private readonly services: DesktopLibrarySnapshotServices) {
     const { changes, projectWatchFolderService, repository, scanner, settingsFile } = services;

@@ -6,6 +6,7 @@ import { followRoom } from "./follow-room.ts";
 import { followSession } from "./follow-session.ts";
 import { followVoice } from "./follow-voice.ts";
 import { offerNotices } from "./offer-notices.ts";
+import { reportLibraryShown } from "./report-library-shown.ts";
 import { reportLobbyActivity } from "./report-lobby-activity.ts";
 
 /** Begins to follow the back end; the page lives as long as this does. */
@@ -26,6 +27,7 @@ export function startApplication(application: Application): void {
     if (!isSameList) libraryView.clearAnyHoveredLibraryGameTooltip(); // its game may be gone
   });
   followHome(application);
+  reportLibraryShown(application);
   services.onLibraryMetadataEnrichmentProgressChanged(library.updateMetadataProgress);
   services.getLibraryMetadataEnrichmentProgress().then(library.updateMetadataProgress, () => {});
   followVoice(application);
