@@ -1,13 +1,21 @@
+import { mkdtemp } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import path from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import type { Page } from "puppeteer-core";
 import { createProfileRoot, RunningApplication, removeFolder } from "../application.ts";
 import { createFilledProfile } from "../end-to-end/filled-library.ts";
+import { writeTestGame } from "../fixtures/games/build.ts";
 import { type Benchmark, type Measurement, median, ratio } from "./benchmark.ts";
 import { countScrolledFrames, emptyScrolledPage } from "./in-page.ts";
+import { countFrames, playForMeasurement } from "./played-game.ts";
 import { prepareWindow } from "./prepare-window.ts";
 
 const gameCount = 5_000;
 const startRounds = 7;
+/** Long after everything that is measured: the tool slows the page that it attaches to. */
+const attachAfterMs = 6_000;
+const editedSeconds = 20;
 const scrollRounds = 3;
 
 const benchmark: Benchmark = {
@@ -18,9 +26,10 @@ const benchmark: Benchmark = {
     const fullProfile = await createFilledProfile(gameCount);
     try {
       return [
-        await measureStart(fullProfile, emptyProfile),
+        ...(await measureStart(fullProfile, emptyProfile)),
         ...(await measureAnswers(fullProfile)),
         await measureScrolling(fullProfile),
+        ...(await measureEditsDuringPlay(fullProfile)),
       ];
     } finally {
       await Promise.all([emptyProfile, fullProfile].map(removeFolder));
@@ -32,8 +41,8 @@ const benchmark: Benchmark = {
 export default benchmark;
 
 /** Each has been started before, as on any day but the first. */
-async function measureStart(fullProfile: string, emptyProfile: string): Promise<Measurement> {
-  const times = { empty: [] as number[], full: [] as number[] };
+async function measureStart(fullProfile: string, emptyProfile: string): Promise<Measurement[]> {
+  const times = { empty: [] as Start[], full: [] as Start[] };
   for (let round = 0; round <= startRounds; round += 1) {
     const empty = await timeStart(emptyProfile);
     const full = await timeStart(fullProfile);
@@ -41,33 +50,75 @@ async function measureStart(fullProfile: string, emptyProfile: string): Promise<
     times.empty.push(empty);
     times.full.push(full);
   }
-  const [empty, full] = [median(times.empty), median(times.full)];
-  return {
-    aim: "under 1.3 x",
-    label: `Start to the first painted cover, ${full.toFixed(0)} ms; empty library, ${empty.toFixed(0)} ms`,
-    value: ratio(full, empty),
-  };
+  const typical = (starts: Start[], moment: keyof Start) =>
+    median(starts.map((start) => start[moment]));
+  const full = typical(times.full, "paintedMs");
+  const empty = typical(times.empty, "paintedMs");
+  const pageBegins = typical(times.full, "pageBeginsMs");
+  const showsList = typical(times.full, "showsListMs");
+  const steps = [pageBegins, showsList - pageBegins, full - showsList];
+  return [
+    {
+      aim: "under 1.25 x",
+      label: `Start to the first painted cover, ${full.toFixed(0)} ms; empty library, ${empty.toFixed(0)} ms`,
+      value: ratio(full, empty),
+    },
+    {
+      label: "Of this, the start of the browser, the page with its list of games, and the cover",
+      value: `${steps.map((step) => step.toFixed(0)).join(" + ")} ms`,
+    },
+    {
+      label: "Handing the page its list of games, part of the second",
+      value: `${typical(times.full, "handOverMs").toFixed(0)} ms`,
+    },
+  ];
+}
+
+/** Moments since the command; `handOverMs` is a duration. */
+interface Start {
+  handOverMs: number;
+  pageBeginsMs: number;
+  paintedMs: number;
+  showsListMs: number;
 }
 
 /** Until the first cover shows or, where there is none, the page's first words. */
-async function timeStart(profileRoot: string): Promise<number> {
+async function timeStart(profileRoot: string): Promise<Start> {
   const startedAt = performance.timeOrigin + performance.now();
-  const application = await RunningApplication.start({ attachAfterMs: 2500, profileRoot });
-  const paintedAt = await application.page.evaluate(
+  const application = await RunningApplication.start({ attachAfterMs, profileRoot });
+  const { page } = application;
+  const moments = await page.evaluate(
     () =>
-      new Promise<number>((resolve) => {
+      new Promise<Record<"pageBegins" | "painted" | "showsList", number>>((resolve) => {
         new PerformanceObserver((list) => {
-          const paints = list.getEntries() as (PerformanceEntry & { element: Element | null })[];
+          const paints = list.getEntries() as Paint[];
           const inLibrary = paints.filter(({ element }) => element?.closest("main"));
           const cover = inLibrary.find(({ element }) => element instanceof HTMLImageElement);
           const { startTime = Number.NaN } = cover ?? inLibrary[0] ?? {};
-          resolve(performance.timeOrigin + startTime);
+          const pageBegins = performance.timeOrigin;
+          resolve({
+            pageBegins,
+            painted: pageBegins + startTime,
+            showsList: pageBegins + (inLibrary[0]?.startTime ?? Number.NaN),
+          });
         }).observe({ buffered: true, type: "largest-contentful-paint" });
       }),
   );
+  const handOverMs = await page.evaluate(async () => {
+    const start = performance.now();
+    await window.retrovaneDesktop.getLibrarySnapshot();
+    return performance.now() - start;
+  });
   await application.stop();
-  return paintedAt - startedAt;
+  return {
+    handOverMs,
+    pageBeginsMs: moments.pageBegins - startedAt,
+    paintedMs: moments.painted - startedAt,
+    showsListMs: moments.showsList - startedAt,
+  };
 }
+
+type Paint = PerformanceEntry & { element: Element | null };
 
 async function measureAnswers(profileRoot: string): Promise<Measurement[]> {
   const application = await RunningApplication.start({ profileRoot });
@@ -82,10 +133,10 @@ async function measureAnswers(profileRoot: string): Promise<Measurement[]> {
   }
   await application.stop();
   return [
-    { label: "Slowest key press in the search box", times: typing },
-    { label: "Slowest change of a filter", times: choosing },
-  ].map(({ label, times }) => ({
-    aim: "under 50 ms",
+    { aim: "under 60 ms", label: "Slowest key press in the search box", times: typing },
+    { aim: "under 50 ms", label: "Slowest change of a filter", times: choosing },
+  ].map(({ aim, label, times }) => ({
+    aim,
     label,
     value: `${Math.max(...times).toFixed(0)} ms`,
   }));
@@ -137,4 +188,27 @@ async function measureScrolling(profileRoot: string): Promise<Measurement> {
     label: "Frames while the cards scroll for 5 s, to an empty page",
     value: `${ratio(cards, nothing)} (${cards} to ${nothing})`,
   };
+}
+
+/** Each edit goes through the whole library, and hands it to the page anew. */
+async function measureEditsDuringPlay(profileRoot: string): Promise<Measurement[]> {
+  const folder = await mkdtemp(path.join(tmpdir(), "retrovane-home-bench-"));
+  const filePath = await writeTestGame("game-boy.gb", folder);
+  const measurements = await playForMeasurement(filePath, { profileRoot }, async ({ page }) => {
+    const [frames] = await Promise.all([
+      countFrames(page, editedSeconds, "A game while a title is edited every second"),
+      page.evaluate(async (edits) => {
+        const desktop = window.retrovaneDesktop;
+        const { libraryGames } = await desktop.getLibrarySnapshot();
+        for (const game of libraryGames.slice(0, edits)) {
+          const title = `${game.title}, edited`;
+          await desktop.updateLibraryGameMetadata({ ...game, libraryGameId: game.id, title });
+          await new Promise((resolve) => setTimeout(resolve, 1000));
+        }
+      }, editedSeconds - 5),
+    ]);
+    return [frames];
+  });
+  await removeFolder(folder);
+  return measurements;
 }

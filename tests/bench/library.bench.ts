@@ -132,7 +132,7 @@ async function measureSmallFiles(userDataPath: string): Promise<Measurement[]> {
     ...changes.map(({ longestPauseMs, name, timeMs }) => ({
       label: `Longest pause of the event loop for ${name}, which takes ${seconds(timeMs)}`,
       value: `${longestPauseMs.toFixed(0)} ms`,
-      aim: "under 50 ms",
+      aim: "under 20 ms",
     })),
   ];
 }

@@ -6,6 +6,7 @@ import { type RunningApplication, removeFolder } from "../application.ts";
 import { withFakeRunner } from "../end-to-end/playing.ts";
 import { writeTestGame } from "../fixtures/games/build.ts";
 import { type Benchmark, type Measurement, median, ratio } from "./benchmark.ts";
+import { collectable, collectGarbage } from "./collect-garbage.ts";
 import { countFrames, playForMeasurement } from "./played-game.ts";
 import { prepareWindow } from "./prepare-window.ts";
 import { readCpuSeconds, readMemoryMegabytes } from "./process-cost.ts";
@@ -39,7 +40,7 @@ function measureLargePicture(filePath: string): Promise<Measurement[]> {
 }
 
 function measureGame(filePath: string): Promise<Measurement[]> {
-  return playForMeasurement(filePath, {}, async (application) => {
+  return playForMeasurement(filePath, { environment: collectable }, async (application) => {
     const startedAt = performance.now();
     const frames = await measureFrames(application, "160x144");
     const memoryAtFirst = await readSteadyMemory(application);
@@ -73,11 +74,12 @@ async function measureFrames(
   ];
 }
 
-/** Garbage comes and goes within seconds. */
-async function readSteadyMemory({ process: { pid = 0 } }: RunningApplication): Promise<number> {
+/** A running game makes new garbage all the time. */
+async function readSteadyMemory(application: RunningApplication): Promise<number> {
   const samples: number[] = [];
   for (let second = 0; second < 15; second += 1) {
-    samples.push(readMemoryMegabytes(pid));
+    await collectGarbage(application);
+    samples.push(readMemoryMegabytes(application.process.pid ?? 0));
     await delay(1000);
   }
   return median(samples);

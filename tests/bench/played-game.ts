@@ -1,15 +1,20 @@
 import { setTimeout as delay } from "node:timers/promises";
 import type { Page } from "puppeteer-core";
-import { createProfileRoot, RunningApplication, removeFolder } from "../application.ts";
+import {
+  type ApplicationOptions,
+  createProfileRoot,
+  RunningApplication,
+  removeFolder,
+} from "../application.ts";
 import type { Measurement } from "./benchmark.ts";
 
-/** Measures the application while it plays the game, in a profile that goes with it. */
+/** Measures the application while it plays the game, by default in a profile that goes with it. */
 export async function playForMeasurement(
   filePath: string,
-  options: Omit<Parameters<typeof RunningApplication.start>[0], "profileRoot">,
+  options: Partial<ApplicationOptions>,
   measure: (application: RunningApplication) => Promise<Measurement[]>,
 ): Promise<Measurement[]> {
-  const profileRoot = await createProfileRoot();
+  const profileRoot = options.profileRoot ?? (await createProfileRoot());
   const application = await RunningApplication.start({ ...options, profileRoot });
   try {
     await application.page.evaluate(
@@ -29,13 +34,16 @@ export async function playForMeasurement(
     return await measure(application);
   } finally {
     await application.stop();
-    await removeFolder(profileRoot);
+    if (!options.profileRoot) await removeFolder(profileRoot);
   }
 }
 
-/** Of the frames that the runner produced, those that were drawn, by whichever means. */
+/**
+ * Of the frames that the runner produced, those that were drawn, by whichever means. What is lost
+ * before the page is the back end's; the rest falls to a browser that draws its window too seldom.
+ */
 export async function countFrames(page: Page, seconds: number, what: string): Promise<Measurement> {
-  const { drawn, produced } = await page.evaluate(async (milliseconds) => {
+  const { arrived, drawn, produced, screens } = await page.evaluate(async (milliseconds) => {
     let drawn = 0;
     const drawers: [Record<string, unknown>, string][] = [
       [CanvasRenderingContext2D.prototype as never, "putImageData"],
@@ -48,19 +56,21 @@ export async function countFrames(page: Page, seconds: number, what: string): Pr
         return Reflect.apply(originals[index] ?? Object, this, args);
       };
     }
-    let [first, last] = [0, 0];
+    let [arrived, first, last, screens] = [0, 0, 0, 0];
     const unsubscribe = window.retrovaneDesktop.onRawEmulatorFrameReady(({ frameIndex }) => {
+      arrived += 1;
       first ||= frameIndex;
       last = frameIndex;
     });
-    await new Promise((resolve) => setTimeout(resolve, milliseconds));
+    const end = performance.now() + milliseconds;
+    for (; performance.now() < end; screens += 1) await new Promise(requestAnimationFrame);
     unsubscribe();
     for (const [index, [context, name]] of drawers.entries()) context[name] = originals[index];
-    return { drawn, produced: last - first + 1 };
+    return { arrived, drawn, produced: last - first + 1, screens };
   }, seconds * 1000);
   return {
     aim: "at least 59 of 60",
-    label: `${what}, ${drawn} frames drawn of ${produced} produced`,
+    label: `${what}, ${drawn} frames drawn of ${produced} produced; ${arrived} reached the page, which the browser drew ${screens} times`,
     value: `${((60 * drawn) / produced).toFixed(1)} of 60`,
   };
 }

@@ -11,7 +11,10 @@ export function readCpuSeconds(processId: number): number {
   return ((userTicks ?? 0) + (systemTicks ?? 0)) / ticksPerSecond;
 }
 
-/** Of the process and everything that it has started. */
+/**
+ * Of the process and everything that it has started. What several of them share is split between
+ * them on Linux; elsewhere each counts it whole.
+ */
 export function readMemoryMegabytes(processId: number): number {
   const processes = execFileSync("ps", ["-Ao", "pid=,ppid=,rss="], { encoding: "utf8" })
     .trim()
@@ -23,6 +26,17 @@ export function readMemoryMegabytes(processId: number): number {
     size = family.size;
     for (const [id = 0, parentId = 0] of processes) if (family.has(parentId)) family.add(id);
   }
-  const kilobytes = processes.map(([id = 0, , memory = 0]) => (family.has(id) ? memory : 0));
+  const kilobytes = processes
+    .filter(([id = 0]) => family.has(id))
+    .map(([id = 0, , memory = 0]) => readOwnShare(id) ?? memory);
   return kilobytes.reduce((sum, memory) => sum + memory, 0) / 1024;
+}
+
+function readOwnShare(processId: number): number | undefined {
+  try {
+    const memory = readFileSync(`/proc/${processId}/smaps_rollup`, "utf8");
+    return Number(/^Pss: +(\d+)/m.exec(memory)?.[1]);
+  } catch {
+    return undefined;
+  }
 }
