@@ -67,7 +67,7 @@ async function measureStart(profileRoot: string): Promise<Measurement[]> {
 
 async function timeApplication(profileRoot: string) {
   const startedAt = performance.timeOrigin + performance.now();
-  const application = await RunningApplication.start({ attachAfterMs: 1500, profileRoot });
+  const application = await RunningApplication.start({ attachAfterMs: 4000, profileRoot });
   const paintedAt = await findPaintTime(application.page, "paint");
   const completeAt = await findPaintTime(application.page, "largest-contentful-paint");
   await application.stop();
