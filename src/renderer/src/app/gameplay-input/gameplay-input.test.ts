@@ -218,6 +218,16 @@ test("in the menu Select or Start acts when it is let go, unless the other was p
   expect(listActions([select], [select, start], [start], [])).toEqual([[], [], ["toggleMenu"], []]);
 });
 
+test("a pad that was switched off by holding Start chooses nothing in the menu when it is back", () => {
+  const { hold, menu, setMenuVisible, unplug } = createGame();
+  hold("0:pad", []);
+  setMenuVisible(true);
+  hold("0:pad", [start]);
+  unplug("0:pad");
+  hold("0:pad", []);
+  expect(menu).toEqual([]);
+});
+
 type Outcome = "loads" | "opens the menu" | "does nothing";
 
 test.each<[string, Outcome, [player: number, held: number[]][]]>([

@@ -155,9 +155,11 @@ export class InputLoop {
 
   #readPlayerPads(isMenuVisible: boolean): HeldInput["pads"] {
     const connected = this.#dependencies.readPads();
-    const padIds = connected.map(({ deviceId }) => deviceId).join("\n");
+    const deviceIds = connected.map(({ deviceId }) => deviceId);
+    const padIds = deviceIds.join("\n");
     if (padIds !== this.#padIds) {
       this.#padIds = padIds;
+      this.#session.chordGuard.forgetAllBut(deviceIds);
       this.#reader = this.#seatPads(connected);
     }
     const pads = connected.map(this.#dependencies.padCapture.holdBack);

@@ -1,3 +1,4 @@
+import type { ControllerDeviceId } from "@retrovane/shared/input";
 import type { Pad } from "./gamepads.ts";
 import { isChordHeld } from "./input-state-reader.ts";
 
@@ -13,6 +14,13 @@ interface PadState {
  */
 export class MenuChordGuard {
   readonly #states = new Map<string, PadState>();
+
+  /** Many pads are switched off by holding Start, which then is never let go. */
+  forgetAllBut(connectedIds: readonly ControllerDeviceId[]): void {
+    for (const deviceId of this.#states.keys()) {
+      if (!connectedIds.includes(deviceId)) this.#states.delete(deviceId);
+    }
+  }
 
   apply(pad: Pad, chords: readonly (readonly number[])[], isMenuVisible: boolean): Pad {
     const { buttons, deviceId } = pad;
