@@ -228,6 +228,17 @@ test("a pad that was switched off by holding Start chooses nothing in the menu w
   expect(menu).toEqual([]);
 });
 
+test("a pad that is switched off by holding Menu pauses the game, but doesn't let it go on", () => {
+  const { hold, menu, setMenuVisible, unplug } = createGame();
+  hold("0:pad", [home]);
+  unplug("0:pad");
+  expect(menu.splice(0)).toEqual([{ action: "toggleMenu", controllerId: "0:pad" }]);
+  setMenuVisible(true);
+  hold("0:pad", [home]);
+  unplug("0:pad");
+  expect(menu).toEqual([]);
+});
+
 type Outcome = "loads" | "opens the menu" | "does nothing";
 
 test.each<[string, Outcome, [player: number, held: number[]][]]>([
@@ -288,12 +299,16 @@ test.each<[string, Outcome, [player: number, held: number[]][]]>([
   expect(shortcutHandlers.loadQuickState).toHaveBeenCalledTimes(outcome === "loads" ? 1 : 0);
 });
 
-test("two players who press Menu together open the menu once", () => {
-  const { hold, menu } = createGame();
+test("players who press Menu together open the menu once", () => {
+  const { hold, menu, setMenuVisible } = createGame();
+  press("Escape");
   hold("0:pad", [home]);
   hold("1:pad", [home]);
   hold("0:pad", []);
+  setMenuVisible(true);
   hold("1:pad", []);
+  release("Escape");
+  vi.advanceTimersByTime(tickMs + 1);
   expect(menu).toEqual([{ action: "toggleMenu", controllerId: "0:pad" }]);
 });
 

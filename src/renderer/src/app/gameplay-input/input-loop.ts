@@ -147,7 +147,7 @@ export class InputLoop {
 
     const isMenuVisible = this.#dependencies.isPauseMenuVisible();
     const held = { keys: this.#keys.advance(), pads: this.#readPlayerPads(isMenuVisible) };
-    const menuInput = this.#followMenu(held);
+    const menuInput = this.#followMenu(held, isMenuVisible);
     const { isInUse } = this.#session.menuHolds;
     this.#steerMenu(menuInput, isMenuVisible && !isInUse);
     this.#sendGameplay(held, isMenuVisible || isInUse, sampledAt, tickDeltaMs);
@@ -188,7 +188,7 @@ export class InputLoop {
   }
 
   /** Runs what is pressed together with Menu. Gives what is pressed in the menu. */
-  #followMenu(held: HeldInput): MenuInputState {
+  #followMenu(held: HeldInput, isMenuVisible: boolean): MenuInputState {
     const { menuHolds } = this.#session;
     const menuInput = this.#reader.readMenu(held);
     const toggle = menuInput.actions.find(({ actionId }) => actionId === "toggleMenu");
@@ -196,6 +196,7 @@ export class InputLoop {
       toggle?.origins ?? [],
       held,
       this.#reader,
+      isMenuVisible,
     );
     this.#pushToTalk.sync(menuHolds.shortcutButtons, this.#shortcuts);
     for (const buttons of shortcuts) {

@@ -7,7 +7,7 @@ type Buttons = ReadonlySet<EmulatorButtonId>;
 
 interface MenuChanges {
   pressedBy: MenuInputOrigin[];
-  /** Only those who pressed nothing else meanwhile. */
+  /** Only those who pressed nothing else meanwhile, and whom nobody else forestalled. */
   releasedBy: MenuInputOrigin[];
   /** What Player 1 holds for a shortcut, once for each change of it. */
   shortcuts: Buttons[];
@@ -29,19 +29,24 @@ export class MenuHolds {
     origins: readonly MenuInputOrigin[],
     held: HeldInput,
     reader: InputStateReader,
+    isMenuVisible: boolean,
   ): MenuChanges {
     const pressedBy = origins.filter(({ controllerId }) => !this.#holds.has(controllerId));
     for (const origin of pressedBy) {
-      this.#holds.set(origin.controllerId, new MenuHold(origin, held));
+      this.#holds.set(origin.controllerId, new MenuHold(origin, held, isMenuVisible));
     }
     this.isInUse = this.#holds.size > 0;
     const ended = [...this.#holds.values()].filter(
       ({ origin }) => !origins.some(({ controllerId }) => controllerId === origin.controllerId),
     );
     for (const { origin } of ended) this.#holds.delete(origin.controllerId);
-    const releasedBy = ended.filter(({ isUsed }) => !isUsed).map(({ origin }) => origin);
-    // Two who press it together want the same.
-    if (releasedBy.length > 0) for (const hold of this.#holds.values()) hold.isUsed = true;
+    const isConnected = (controllerId: string) =>
+      controllerId === "keyboard" || held.pads.some((pad) => pad?.deviceId === controllerId);
+    const releasedBy = ended
+      .filter(({ isUsed, wasMenuVisible }) => !isUsed && wasMenuVisible === isMenuVisible)
+      .map(({ origin }) => origin)
+      // Many pads are switched off by holding Menu: that may pause the game, but not let it go on.
+      .filter(({ controllerId }) => !isMenuVisible || isConnected(controllerId));
 
     const changed = [...this.#holds.values()].filter((hold) => hold.advance(held, reader));
     return { pressedBy, releasedBy, shortcuts: changed.map((hold) => hold.shortcutButtons) };
@@ -56,15 +61,17 @@ export class MenuHolds {
 
 class MenuHold {
   readonly origin: MenuInputOrigin;
+  readonly wasMenuVisible: boolean;
   isUsed = false;
   shortcutButtons: Buttons = new Set();
   #lastShortcut = "";
   readonly #padPresses: NewPresses | undefined;
   #earlierKeys: readonly string[];
 
-  constructor(origin: MenuInputOrigin, { keys, pads }: HeldInput) {
+  constructor(origin: MenuInputOrigin, { keys, pads }: HeldInput, isMenuVisible: boolean) {
     const pad = pads.find((it) => it?.deviceId === origin.controllerId);
     this.origin = origin;
+    this.wasMenuVisible = isMenuVisible;
     this.#padPresses = pad && new NewPresses(pad);
     this.#earlierKeys = [...keys];
   }
