@@ -299,6 +299,14 @@ test.each<[string, Outcome, [player: number, held: number[]][]]>([
   expect(shortcutHandlers.loadQuickState).toHaveBeenCalledTimes(outcome === "loads" ? 1 : 0);
 });
 
+test("a stick that is let go while Menu is held keeps no menu from opening", () => {
+  const { hold, menu } = createGame();
+  hold("0:pad", [], [-1, 0]);
+  for (const x of [-1, -0.58, 0]) hold("0:pad", [home], [x, 0]);
+  hold("0:pad", []);
+  expect(menu.at(-1)).toEqual({ action: "toggleMenu", controllerId: "0:pad" });
+});
+
 test("players who press Menu together open the menu once", () => {
   const { hold, menu, setMenuVisible } = createGame();
   press("Escape");

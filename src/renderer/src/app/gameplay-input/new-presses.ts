@@ -23,9 +23,10 @@ export class NewPresses {
     );
     return {
       ...pad,
-      axes: pad.axes.map((value, index) =>
-        Math.abs(value - (this.#restingAxes[index] ?? 0)) >= leastMovement ? value : 0,
-      ),
+      axes: pad.axes.map((value, index) => {
+        const movedOutwards = (value - (this.#restingAxes[index] ?? 0)) * Math.sign(value);
+        return movedOutwards >= leastMovement ? value : 0;
+      }),
       buttons: pad.buttons.map((isHeld, index) => isHeld && !this.#heldSinceBefore[index]),
     };
   }
