@@ -69,8 +69,8 @@ test.each([
   await pads.press(0, "select", "start");
   await page.waitForSelector("[aria-label='In-game menu']", { hidden: true });
 
-  await pads.press(0, "select", "start");
-  await see("Resume Game");
+  await page.keyboard.press("Escape");
+  await see(`${lower} / Enter selects`);
   await press("up", "south"); // Close Game
   await page.waitForSelector("canvas", { hidden: true });
 });

@@ -1,3 +1,4 @@
+import { isPadDeviceId } from "@retrovane/shared/input";
 import { useStore } from "zustand";
 import { isRightButtonA } from "../controllers/controller-descriptor.ts";
 import { useApplication } from "../root/ApplicationContext.ts";
@@ -8,7 +9,8 @@ const swappedLetters: Record<string, string> = { A: "B", B: "A", X: "Y", Y: "X" 
 export function usePrintedLetters(): (hint: string) => string {
   const { gameplayInput, pauseMenu } = useApplication();
   const menuOwner = useStore(pauseMenu.store, (state) => state.menuOwner);
-  const controllerId = menuOwner?.controllerId ?? gameplayInput.getPadOfPlayer(0);
+  const ownerId = menuOwner?.controllerId;
+  const controllerId = isPadDeviceId(ownerId) ? ownerId : gameplayInput.getPadOfPlayer(0);
   if (!controllerId || !isRightButtonA(controllerId)) return (hint) => hint;
   return (hint) => hint.replace(/\b[ABXY]\b/g, (letter) => swappedLetters[letter] ?? letter);
 }
