@@ -7,6 +7,7 @@ import {
   findUniqueControllerDeviceIdMatch,
   gamepadAxes,
   gamepadButtons,
+  hatButtons,
   type InputBindingSource,
   keyboardBindings,
   listControllerPlaces,
@@ -86,12 +87,20 @@ export function resolveControllerControlId(
   return controlId === "menu" ? undefined : controlId;
 }
 
+/** In profiles of earlier versions hats are bound as axes. */
+const hatControls: Partial<Record<number, ControllerControlId>> = {
+  [hatButtons.down]: "dpadDown",
+  [hatButtons.left]: "dpadLeft",
+  [hatButtons.right]: "dpadRight",
+  [hatButtons.up]: "dpadUp",
+};
+
 function findUsualControlId(source: InputBindingSource): ControllerControlId | undefined {
   switch (source.kind) {
     case "gamepadAxis":
       return gamepadAxes[source.axisIndex]?.[source.direction === -1 ? 0 : 1];
     case "gamepadButton":
-      return gamepadButtons[source.buttonIndex];
+      return gamepadButtons[source.buttonIndex] ?? hatControls[source.buttonIndex];
     case "gamepadButtonChord":
       return [8, 9].every((index) => source.buttonIndexes.includes(index)) ? "menu" : undefined;
     case "keyboardCode":

@@ -3,6 +3,7 @@ import {
   buttonSource,
   type ControllerInputProfile,
   defaultSystemInputDescriptors,
+  hatButtons,
   type InputBindingSource,
   keySource,
   migrateDesktopControllerSettingsSnapshot,
@@ -68,6 +69,7 @@ test.each([
   ["0:Unknown", buttonSource(0), "faceSouth"],
   ["0:Unknown", axisSource(7, 1), undefined],
   ["0:Unknown", buttonSource(16), undefined],
+  ["0:Unknown", buttonSource(hatButtons.up), "dpadUp"],
   ["keyboard", keySource("ArrowUp"), "dpadUp"],
   ["0:Unknown", keySource("KeyX"), "faceEast"],
 ])("on %s %o is %s, as in the game", (controllerId, source, expected) => {
