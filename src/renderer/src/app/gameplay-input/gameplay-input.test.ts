@@ -443,6 +443,17 @@ test("while Menu is held the game gets releases, no presses, and its chords run 
   expect(menu.map(({ action }) => action)).not.toContain("toggleMenu");
 });
 
+test("a shortcut doesn't run again when something else is pressed, too", () => {
+  const { hold, shortcutHandlers } = createGame();
+  hold("0:pad", [home]);
+  hold("0:pad", [home, r]);
+  hold("0:pad", [home, r], [-1, 0]);
+  hold("0:pad", [home, r, l]);
+  hold("0:pad", [home, r]);
+  expect(shortcutHandlers.saveQuickState).toHaveBeenCalledOnce();
+  expect(shortcutHandlers.loadQuickState).toHaveBeenCalledOnce();
+});
+
 test("a key and a button given to the pause menu open it", () => {
   const settings = createFallbackControllerSettingsSnapshot();
   settings.shortcuts = settings.shortcuts.map((it) => ({

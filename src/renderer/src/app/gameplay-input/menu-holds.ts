@@ -9,7 +9,7 @@ interface MenuChanges {
   pressedBy: MenuInputOrigin[];
   /** Only those who pressed nothing else meanwhile, and whom nobody else forestalled. */
   releasedBy: MenuInputOrigin[];
-  /** What Player 1 holds for a shortcut, once for each change of it. */
+  /** What Player 1 pressed for a shortcut. */
   shortcuts: Buttons[];
 }
 
@@ -48,8 +48,8 @@ export class MenuHolds {
       // Many pads are switched off by holding Menu: that may pause the game, but not let it go on.
       .filter(({ controllerId }) => !isMenuVisible || isConnected(controllerId));
 
-    const changed = [...this.#holds.values()].filter((hold) => hold.advance(held, reader));
-    return { pressedBy, releasedBy, shortcuts: changed.map((hold) => hold.shortcutButtons) };
+    const shortcuts = [...this.#holds.values()].map((hold) => hold.advance(held, reader));
+    return { pressedBy, releasedBy, shortcuts: shortcuts.filter(({ size }) => size > 0) };
   }
 
   /** The device's Menu did something else: its release means nothing. */
@@ -76,20 +76,21 @@ class MenuHold {
     this.#earlierKeys = [...keys];
   }
 
-  /** Gives whether another shortcut is held than the last one. */
-  advance(held: HeldInput, reader: InputStateReader): boolean {
+  /** Gives what is pressed for a shortcut at this tick, but not twice the same in a row. */
+  advance(held: HeldInput, reader: InputStateReader): Buttons {
     const { playerIndex } = this.origin;
     const pressed = this.#pickNewPresses(held);
     const buttons = reader.readShortcutButtons(pressed, playerIndex);
     const { actions } = reader.readMenu(pressed);
     this.isUsed ||= buttons.size > 0 || actions.some((action) => action.pressed);
-    if (playerIndex !== 0) return false;
+    if (playerIndex !== 0) return new Set();
 
+    const added = [...buttons].filter((buttonId) => !this.shortcutButtons.has(buttonId));
     this.shortcutButtons = buttons;
-    const shortcut = [...buttons].sort().join();
-    if (shortcut === "" || shortcut === this.#lastShortcut) return false;
+    const shortcut = added.join();
+    if (shortcut === "" || shortcut === this.#lastShortcut) return new Set();
     this.#lastShortcut = shortcut;
-    return true;
+    return new Set(added);
   }
 
   #pickNewPresses({ keys, pads }: HeldInput): HeldInput {
