@@ -454,6 +454,15 @@ test("a shortcut doesn't run again when something else is pressed, too", () => {
   expect(shortcutHandlers.loadQuickState).toHaveBeenCalledOnce();
 });
 
+test("while one player holds Menu the others play on", () => {
+  const { hold, pressed } = createGame();
+  hold("0:pad", []);
+  hold("1:pad", [home]);
+  hold("1:pad", [home, south]);
+  hold("0:pad", [south]);
+  expect([pressed(0), pressed(1)]).toEqual([["b"], []]);
+});
+
 test("a key and a button given to the pause menu open it", () => {
   const settings = createFallbackControllerSettingsSnapshot();
   settings.shortcuts = settings.shortcuts.map((it) => ({

@@ -16,15 +16,11 @@ const axes = ["x", "y"] as const;
  */
 export class InputGate {
   #passed: PlayerInput[] = controllerPlayerIndexes.map(createNoInput);
-  #heldBack: Set<EmulatorButtonId>[] = controllerPlayerIndexes.map(() => new Set());
+  readonly #heldBack: Set<EmulatorButtonId>[] = controllerPlayerIndexes.map(() => new Set());
 
-  reset(): void {
-    this.#passed = controllerPlayerIndexes.map(createNoInput);
-    this.#heldBack = controllerPlayerIndexes.map(() => new Set());
-  }
-
-  pass(state: EmulatorInputState, isOpen: boolean): EmulatorInputState {
+  pass(state: EmulatorInputState, isOpenFor: (playerIndex: number) => boolean): EmulatorInputState {
     this.#passed = state.players.map(({ analog, buttons, playerIndex }) => {
+      const isOpen = isOpenFor(playerIndex);
       const before = this.#passed[playerIndex] ?? createNoInput();
       const heldBack = this.#heldBack[playerIndex] ?? new Set();
       const held = readPressedButtonIds(buttons);

@@ -148,9 +148,9 @@ export class InputLoop {
     const isMenuVisible = this.#dependencies.isPauseMenuVisible();
     const held = { keys: this.#keys.advance(), pads: this.#readPlayerPads(isMenuVisible) };
     const menuInput = this.#followMenu(held, isMenuVisible);
-    const { isInUse } = this.#session.menuHolds;
-    this.#steerMenu(menuInput, isMenuVisible && !isInUse);
-    this.#sendGameplay(held, isMenuVisible || isInUse, sampledAt, tickDeltaMs);
+    const isMenuHeld = this.#session.menuHolds.playerIndexes.size > 0;
+    this.#steerMenu(menuInput, isMenuVisible && !isMenuHeld);
+    this.#sendGameplay(held, isMenuVisible, sampledAt, tickDeltaMs);
   }
 
   #readPlayerPads(isMenuVisible: boolean): HeldInput["pads"] {
@@ -237,22 +237,24 @@ export class InputLoop {
 
   #sendGameplay(
     held: HeldInput,
-    isMenuInUse: boolean,
+    wasMenuVisible: boolean,
     inputSampledAtEpochMs: number,
     rendererTickDeltaMs: number,
   ): void {
     const { isPauseMenuVisible, readPointerState, setEmulatorInputState } = this.#dependencies;
-    const { dispatchTracker, gate, macroPlayback, turbo } = this.#session;
+    const { dispatchTracker, gate, macroPlayback, menuHolds, turbo } = this.#session;
     const { runState, sessionId } = this.#context.session;
     const isPlaying = runState === "running" && !isPauseMenuVisible();
     const read = this.#reader.readGameplay(held);
-    const passed = gate.pass(read, isPlaying && !isMenuInUse);
+    const isInGame = (playerIndex: number) =>
+      isPlaying && !wasMenuVisible && !menuHolds.playerIndexes.has(playerIndex);
+    const passed = gate.pass(read, isInGame);
     if (!isPlaying) {
       macroPlayback.cancel();
       dispatchTracker.reset();
       return;
     }
-    const played = isMenuInUse ? passed : macroPlayback.apply(turbo.apply(passed));
+    const played = isInGame(0) ? macroPlayback.apply(turbo.apply(passed)) : passed;
     const inputState = { ...played, pointer: readPointerState() };
     if (!dispatchTracker.shouldDispatch(inputState)) return;
     setEmulatorInputState({

@@ -15,8 +15,8 @@ interface MenuChanges {
 
 /** Follows Menu on each device, and what is pressed after it on the same one. */
 export class MenuHolds {
-  /** Somebody holds Menu, or lets go of it at this tick. */
-  isInUse = false;
+  /** Those who hold Menu, or let go of it at this tick. */
+  playerIndexes: ReadonlySet<number> = new Set();
   readonly #holds = new Map<string, MenuHold>();
 
   /** Of all shortcuts that Player 1 holds now. */
@@ -35,7 +35,7 @@ export class MenuHolds {
     for (const origin of pressedBy) {
       this.#holds.set(origin.controllerId, new MenuHold(origin, held, isMenuVisible));
     }
-    this.isInUse = this.#holds.size > 0;
+    this.playerIndexes = new Set([...this.#holds.values()].map(({ origin }) => origin.playerIndex));
     const ended = [...this.#holds.values()].filter(
       ({ origin }) => !origins.some(({ controllerId }) => controllerId === origin.controllerId),
     );
