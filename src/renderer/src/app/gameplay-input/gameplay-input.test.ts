@@ -159,7 +159,7 @@ test("keys play until they are released or the window loses the focus", () => {
   expect(pressed()).toEqual([]);
 });
 
-test("each press of a key counts, also those made while the page stood still", () => {
+test("each press of a key counts, also those made while the page stood still or the game pauses", () => {
   const { menu, pressed, setMenuVisible } = createGame();
   press("Escape");
   release("Escape");
@@ -171,12 +171,12 @@ test("each press of a key counts, also those made while the page stood still", (
   expect(pressed()).toEqual(["a"]);
   vi.advanceTimersByTime(tickMs);
   expect(pressed()).toEqual([]);
-  setMenuVisible(true);
   menu.length = 0;
   for (const code of ["ArrowDown", "ArrowDown", "ArrowDown"]) {
     press(code);
     release(code);
   }
+  setMenuVisible(true);
   vi.advanceTimersByTime(tickMs * 7);
   expect(menu.map(({ action }) => action)).toEqual(["down", "down", "down"]);
 });
@@ -409,6 +409,7 @@ test("a key that is still down when the menu closes must be pressed again", () =
   const { pressed, setMenuVisible } = createGame();
   setMenuVisible(true);
   press("Enter");
+  vi.advanceTimersByTime(tickMs + 1);
   setMenuVisible(false);
   press("Enter", { repeat: true });
   vi.advanceTimersByTime(tickMs + 1);

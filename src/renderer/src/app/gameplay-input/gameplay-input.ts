@@ -11,6 +11,7 @@ import type {
 } from "@retrovane/shared/input";
 import type { ShowToast } from "../toasts/toast-queue.ts";
 import type { Pad } from "./gamepads.ts";
+import { HeldKeys } from "./held-keys.ts";
 import { GameplayInputDispatchTracker } from "./input-dispatch.ts";
 import { InputGate } from "./input-gate.ts";
 import { InputLoop } from "./input-loop.ts";
@@ -51,6 +52,7 @@ export interface SessionInput {
   chordGuard: MenuChordGuard;
   dispatchTracker: GameplayInputDispatchTracker;
   gate: InputGate;
+  keys: HeldKeys;
   /** Each as the action and the device. */
   lastMenuPresses: ReadonlySet<string>;
   macroPlayback: MacroPlayback;
@@ -97,6 +99,7 @@ export class GameplayInput {
       chordGuard: this.#chordGuard,
       dispatchTracker: new GameplayInputDispatchTracker(),
       gate: new InputGate(),
+      keys: new HeldKeys(),
       lastMenuPresses: new Set(),
       macroPlayback: new MacroPlayback(),
       menuHolds: new MenuHolds(),

@@ -9,7 +9,6 @@ import type {
   GameplayInputDependencies,
   SessionInput,
 } from "./gameplay-input.ts";
-import { HeldKeys } from "./held-keys.ts";
 import { type HeldInput, InputStateReader, type MenuInputState } from "./input-state-reader.ts";
 import { MenuNavigationRepeat } from "./menu-navigation-repeat.ts";
 import { assignSeatedPads, type SeatedPads } from "./player-seats.ts";
@@ -35,7 +34,6 @@ export class InputLoop {
   readonly #macros: readonly RuntimeMacro[];
   readonly #shortcuts: readonly RuntimeShortcut[];
   readonly #opensOnRelease: boolean;
-  readonly #keys = new HeldKeys();
   readonly #menuRepeat = new MenuNavigationRepeat();
   readonly #pushToTalk: VoicePushToTalkInputTracker;
   readonly #timer: ReturnType<typeof setInterval>;
@@ -86,18 +84,18 @@ export class InputLoop {
       event.preventDefault();
     } else if (this.#reader.isKeyboardCodeMapped(event.code)) {
       event.preventDefault();
-      // One that was held when the loop started anew must be pressed again.
-      if (!event.repeat) this.#keys.press(event.code);
+      // One that was held when the window lost the focus must be pressed again.
+      if (!event.repeat) this.#session.keys.press(event.code);
     }
   }
 
   #releaseKey(event: KeyboardEvent): void {
     this.#pushToTalk.releaseKeyboardCode(event.code);
-    if (this.#keys.release(event.code)) event.preventDefault();
+    if (this.#session.keys.release(event.code)) event.preventDefault();
   }
 
   #releaseAllKeys(): void {
-    this.#keys.clear();
+    this.#session.keys.clear();
     this.#pushToTalk.reset();
   }
 
@@ -146,7 +144,7 @@ export class InputLoop {
     this.#lastTickAt = sampledAt;
 
     const isMenuVisible = this.#dependencies.isPauseMenuVisible();
-    const held = { keys: this.#keys.advance(), pads: this.#readPlayerPads(isMenuVisible) };
+    const held = { keys: this.#session.keys.advance(), pads: this.#readPlayerPads(isMenuVisible) };
     const menuInput = this.#followMenu(held, isMenuVisible);
     const isMenuHeld = this.#session.menuHolds.playerIndexes.size > 0;
     this.#steerMenu(menuInput, isMenuVisible && !isMenuHeld);
