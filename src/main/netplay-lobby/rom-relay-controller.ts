@@ -93,19 +93,22 @@ export class DesktopNetplayLobbyRomRelayController {
     if (!shouldRequestDesktopNetplayLobbyRomRelay(lobby, readiness)) return;
     try {
       this.lobby.requestRomTransfer(proposalId, playerIndex);
-      const count = request.count + 1;
-      this.requests.set(playerIndex, { count, isGranted: false, isOpen: true, proposalId });
+      request.count += 1;
+      request.isGranted = false;
+      request.isOpen = true;
     } catch (error) {
       this.lobby.setErrorMessage((error as Error).message);
     }
   }
 
-  /** What was granted serves each proposal of the game; else the relay has dropped it with its own. */
+  /** Each proposal has its own tries. What was granted serves the next, too; the relay drops the rest. */
   private findRequest(playerIndex: number, proposalId: string): LendingRequest {
-    const request = this.requests.get(playerIndex);
-    return request && (request.isGranted || request.proposalId === proposalId)
-      ? request
-      : { count: 0, isGranted: false, isOpen: false, proposalId };
+    const known = this.requests.get(playerIndex);
+    if (known?.proposalId === proposalId) return known;
+    const isGranted = known?.isGranted === true;
+    const request = { count: 0, isGranted, isOpen: isGranted && known.isOpen, proposalId };
+    this.requests.set(playerIndex, request);
+    return request;
   }
 
   private forgetOpenRequests(): void {

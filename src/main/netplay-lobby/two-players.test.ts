@@ -145,6 +145,23 @@ it.each(["guest", "host"] as const)(
   },
 );
 
+it("a game that failed to arrive three times is lent anew once it is chosen again", async () => {
+  const { guest, host, inviteCode } = await startHostAndGuest();
+  const obstacle = path.join(guest.folder, "managed-library", ".netplay-relay");
+  await writeFiles(guest.folder, { "managed-library/.netplay-relay": "in the way" });
+  await guest.coordinator.joinLobby({ inviteCode });
+  await host.coordinator.selectLibraryGame({ libraryGameId: "game" });
+  const countFailures = () => {
+    const progress = guest.shown.flatMap(({ transferProgress }) => transferProgress ?? []);
+    const failed = progress.filter(({ phase }) => phase === "failed");
+    return new Set(failed.map(({ transferId }) => transferId)).size;
+  };
+  await expect.poll(countFailures).toBe(3);
+  await rm(obstacle);
+  await host.coordinator.selectLibraryGame({ libraryGameId: "game", startStateLabel: "Slot 1" });
+  await guest.see((snapshot) => snapshot.selectedTemporaryRomFilePath);
+});
+
 it("a ROM arrives although the line breaks halfway", async () => {
   const { guest, host, inviteCode } = await startHostAndGuest();
   await guest.coordinator.joinLobby({ inviteCode });
