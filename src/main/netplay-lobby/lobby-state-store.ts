@@ -37,12 +37,12 @@ export class DesktopNetplayLobbyStateStore {
   /** What only this installation knows of the selected game stays until another is selected. */
   applyLobbyState(state: NetplayLobbyClientState, phase: DesktopNetplayLobbyPhase): Snapshot {
     const { assignedPlayerIndex, chatMessages, connected, lobby, voice } = state;
+    const isOver = (transfer: NetplayTransferProgress) =>
+      phase === "closed" || (transfer.phase !== "complete" && isGameReceived(transfer.role, state));
     return this.update((previous) => ({
       ...previous,
+      ...(previous.transferProgress && isOver(previous.transferProgress) && nothingTransferred),
       ...(findProposalId(lobby) !== findProposalId(previous.lobby) && nothingSelected),
-      ...((phase === "closed" || isOvercome(previous.transferProgress, state)) && {
-        transferProgress: null,
-      }),
       assignedPlayerIndex,
       chatMessages,
       connected,
@@ -56,26 +56,28 @@ export class DesktopNetplayLobbyStateStore {
   }
 }
 
+const nothingTransferred = { transferProgress: null };
+
 const nothingSelected = {
+  ...nothingTransferred,
   selectedGameMetadata: null,
   selectedLocalLibraryGameId: null,
   selectedTemporaryRomFilePath: null,
-  transferProgress: null,
 };
 
-/** Whoever should have received a game that failed to arrive has it from elsewhere. */
-function isOvercome(
-  transfer: NetplayTransferProgress | null,
+/** Everybody who should get the selected game has it, from wherever. */
+export function isGameReceived(
+  role: NetplayTransferProgress["role"],
   { assignedPlayerIndex, lobby }: NetplayLobbyClientState,
 ): boolean {
-  if (!lobby || transfer?.phase !== "failed") return false;
+  if (!lobby) return true;
   const isReceiver = (playerIndex: number) =>
-    (playerIndex === assignedPlayerIndex) === (transfer.role === "download");
+    (playerIndex === assignedPlayerIndex) === (role === "download");
   const hasGame = (playerIndex: number) =>
     lobby.gameReadiness?.some(
       (it) =>
         it.playerIndex === playerIndex &&
-        it.proposalId === transfer.proposalId &&
+        it.proposalId === lobby.selectedGame?.proposalId &&
         (it.status === "ready" || it.status === "notReady"),
     );
   return lobby.players.every(

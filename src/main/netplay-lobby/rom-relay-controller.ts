@@ -10,6 +10,7 @@ import type {
   NetplayLobbySelectedGame,
   NetplayTransferProgress,
 } from "@retrovane/shared/netplay";
+import { isGameReceived } from "./lobby-state-store.ts";
 import type { DesktopNetplayLobbyRomTransferService, RomTransfer } from "./rom-transfer-service.ts";
 
 const mostRequests = 3;
@@ -49,18 +50,19 @@ export class DesktopNetplayLobbyRomRelayController {
   /** For another game or lobby: what still runs for this one ends. */
   clear(): void {
     this.requests.clear();
-    for (const transfers of [this.downloads, this.uploads]) {
-      for (const transfer of transfers) transfer.abort();
-      transfers.clear();
-    }
+    endAll(this.downloads);
+    endAll(this.uploads);
   }
 
   handleServerMessage(message: NetplayLobbyServerMessage): void {
     const selectedSha256 = this.findSelection()?.game.contentSha256;
     if (selectedSha256 !== this.selectedSha256) this.clear();
     this.selectedSha256 = selectedSha256;
-    if (message.type === "romTransferUploadGranted") void this.upload(message.grant);
-    if (message.type === "romTransferDownloadReady") void this.download(message.grant);
+    const state = this.lobby.getLobbyState();
+    if (isGameReceived("upload", state)) endAll(this.uploads);
+    else if (message.type === "romTransferUploadGranted") void this.upload(message.grant);
+    if (isGameReceived("download", state)) endAll(this.downloads);
+    else if (message.type === "romTransferDownloadReady") void this.download(message.grant);
     const isStale = message.type === "error" && message.code === "staleLobbyEpoch";
     // While the host was away its grants were lost.
     if (isStale || message.type === "lobbyJoined") this.forgetOpenRequests();
@@ -174,6 +176,11 @@ export class DesktopNetplayLobbyRomRelayController {
   private findSelection(): NetplayLobbySelectedGame | null {
     return this.lobby.getLobbyState().lobby?.selectedGame ?? null;
   }
+}
+
+function endAll(transfers: Set<AbortController>): void {
+  for (const transfer of transfers) transfer.abort();
+  transfers.clear();
 }
 
 const failedProgress = {

@@ -145,6 +145,19 @@ it.each(["guest", "host"] as const)(
   },
 );
 
+it("a loan that nobody needs any longer keeps nobody waiting", async () => {
+  const { folder, guest, host, inviteCode } = await startHostAndGuest();
+  await guest.coordinator.joinLobby({ inviteCode });
+  host.line.conditions = { bytesPerSecond: 200_000 };
+  await host.coordinator.selectLibraryGame({ libraryGameId: "game" });
+  await host.see(({ transferProgress }) => transferProgress);
+  await writeFile(path.join(folder, "own copy.sfc"), rom);
+  guest.libraryChanges.notify();
+  await host.see(({ transferProgress }) => transferProgress === null);
+  const phases = host.shown.map(({ transferProgress }) => transferProgress?.phase);
+  expect(phases).not.toContain("complete");
+});
+
 it("a game that failed to arrive three times is lent anew once it is chosen again", async () => {
   const { guest, host, inviteCode } = await startHostAndGuest();
   const obstacle = path.join(guest.folder, "managed-library", ".netplay-relay");
