@@ -14,7 +14,10 @@ afterEach(() => vi.useRealTimers());
 it("lets only the newest state wait for a slow page, and leaves nobody without it", () => {
   FakeWindow.closeAll();
   const [quick, slow, closed] = [new FakeWindow(), new FakeWindow(), new FakeWindow()];
-  const lobby = new NewestState("desktopNetplayLobbyStateChanged");
+  const lobby = new NewestState(
+    "desktopNetplayLobbyStateChanged",
+    ([{ errorMessage }]) => errorMessage === "news",
+  );
   const tell = (errorMessage: string) =>
     lobby.tell({ errorMessage } as DesktopNetplayLobbyStateSnapshot);
   const listTold = ({ calls }: FakeWindow) =>
@@ -28,9 +31,11 @@ it("lets only the newest state wait for a slow page, and leaves nobody without i
   closed.close();
   vi.advanceTimersByTime(1000);
   expect([quick, slow].map(listTold)).toEqual([["3"], []]);
+  tell("news");
   tell("4");
+  expect([quick, slow].map(listTold)).toEqual([["news", "4"], ["news"]]);
   slowPage.bufferedAmount = 0;
   vi.advanceTimersByTime(1000);
-  expect([quick, slow, closed].map(listTold)).toEqual([["4"], ["4"], ["1"]]);
+  expect([quick, slow, closed].map(listTold)).toEqual([[], ["4"], ["1"]]);
   expect(vi.getTimerCount()).toBe(0);
 });

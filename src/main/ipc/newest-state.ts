@@ -15,12 +15,21 @@ export class NewestState<Key extends DesktopIpcEventKey> {
   private newest?: DesktopIpcEventArguments<Key>;
   private readonly restingWindows = new Set<BrowserWindow>();
 
-  constructor(private readonly event: Key) {}
+  constructor(
+    private readonly event: Key,
+    /** What later states no longer say doesn't wait. */
+    private readonly hasNews: (
+      state: DesktopIpcEventArguments<Key>,
+      before: DesktopIpcEventArguments<Key> | undefined,
+    ) => boolean,
+  ) {}
 
   tell(...state: DesktopIpcEventArguments<Key>): void {
+    const hasNews = this.hasNews(state, this.newest);
     this.newest = state;
     for (const window of BrowserWindow.getAllWindows()) {
-      if (!this.restingWindows.has(window)) this.send(window, state);
+      if (hasNews) window.webContents.send(DesktopIpcChannel[this.event], ...state);
+      else if (!this.restingWindows.has(window)) this.send(window, state);
     }
   }
 

@@ -32,7 +32,11 @@ export function tellPage({
   desktopNetplayCoordinator.subscribe((room) =>
     sendToAllWindows("desktopNetplayStateChanged", room),
   );
-  const shownLobby = new NewestState("desktopNetplayLobbyStateChanged");
+  const shownLobby = new NewestState(
+    "desktopNetplayLobbyStateChanged",
+    ([{ errorMessage }], before) =>
+      errorMessage !== null && errorMessage !== before?.[0].errorMessage,
+  );
   desktopNetplayLobbyCoordinator.subscribe((lobby) => shownLobby.tell(lobby));
   desktopPublicLobbyDirectory.subscribe((lobbies) =>
     sendToAllWindows("desktopNetplayPublicLobbiesChanged", lobbies),
