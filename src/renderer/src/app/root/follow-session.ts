@@ -1,3 +1,4 @@
+import { launchToastKey } from "../toasts/toast-queue.ts";
 import type { Application } from "./create-application.ts";
 
 /** Tells everybody who works for the running game that it started, changed or ended. */
@@ -14,6 +15,7 @@ export function followSession({
   runnerStatus,
   saveStates,
   temporaryCoreMappings,
+  toasts,
 }: Application): () => void {
   let sessionId: string | undefined;
   let platformId: string | undefined;
@@ -41,6 +43,7 @@ export function followSession({
       temporaryCoreMappings.resetForSessionChange();
       frameRate.setSession(sessionId);
       pointerInput.clearPointerState();
+      if (session) toasts.dismissToastByKey(launchToastKey); // why an earlier one didn't start
     }
     if (session?.platformId !== platformId) {
       platformId = session?.platformId;
