@@ -102,9 +102,11 @@ it("two players meet, lend a game, play it, and come back", async () => {
 });
 
 it("the host's last choice arrives, whatever was lent before, and nothing twice", async () => {
-  const { guest, host, inviteCode } = await startHostAndGuest();
+  const { folder, guest, host, inviteCode } = await startHostAndGuest();
+  // Whatever is on its way when a transfer ends may still arrive: that isn't all of it.
+  await writeFile(path.join(folder, "game.sfc"), rom.repeat(2));
   await guest.coordinator.joinLobby({ inviteCode });
-  host.line.conditions = { bytesPerSecond: 1_000_000 };
+  for (const { line } of [guest, host]) line.conditions = { bytesPerSecond: 2_000_000 };
   const select = (libraryGameId: string, startStateLabel?: string) =>
     host.coordinator.selectLibraryGame({ libraryGameId, startStateLabel });
   const seeUpload = () =>
