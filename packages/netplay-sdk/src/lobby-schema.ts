@@ -60,7 +60,7 @@ const freePlace = recordOf<NetplayLobbyPlayer>({
   capabilities: v.nullish(capabilities, {}),
   color: v.nullish(v.string(), ""),
   connected: v.nullish(v.boolean(), false),
-  occupied: v.literal(false),
+  occupied: v.nullish(v.literal(false), false),
   status: v.nullish(text<NetplayLobbyPlayer["status"]>(), "empty"),
 });
 

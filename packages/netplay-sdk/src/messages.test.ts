@@ -80,9 +80,11 @@ test("a place of nobody may tell nothing, but where it is", () => {
   const free = { occupied: false, playerIndex: 1, role: "guest" };
   const nothing = { capabilities: null, color: null, connected: null, displayName: null };
   const parse = (place: object) => v.safeParse(netplayLobbySchema, { ...lobby, players: [place] });
-  for (const place of [free, { ...free, ...nothing, status: null }]) {
+  for (const place of [free, { ...free, ...nothing, occupied: null, status: null }]) {
     expect(parse(place).output).toMatchObject({
-      players: [{ capabilities: {}, color: "", connected: false, status: "empty" }],
+      players: [
+        { capabilities: {}, color: "", connected: false, occupied: false, status: "empty" },
+      ],
     });
   }
   expect(parse({ ...free, ...nothing, occupied: true }).success).toBe(false);
