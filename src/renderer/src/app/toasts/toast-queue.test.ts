@@ -11,7 +11,7 @@ const toast = (title: string, more: Partial<DesktopToast> = {}): DesktopToast =>
   ...more,
 });
 
-test("shows the newest three, each for a while unless it is persistent", () => {
+test("shows three, each for a while; persistent ones make room last", () => {
   const { dismissToastByKey, showToast, store } = createToastQueue();
   const titles = () => store.getState().toasts.map(({ title }) => title);
   showToast(toast("1"));
@@ -19,6 +19,9 @@ test("shows the newest three, each for a while unless it is persistent", () => {
   showToast(toast("3", { dedupeKey: "kept", persistent: true }));
   showToast(toast("4"));
   expect(titles()).toEqual(["2", "3", "4"]);
+  showToast(toast("5"));
+  showToast(toast("6"));
+  expect(titles()).toEqual(["3", "5", "6"]);
   vi.advanceTimersByTime(2200);
   expect(titles()).toEqual(["3"]);
   dismissToastByKey("kept");

@@ -82,8 +82,10 @@ export function createToastQueue(): ToastQueue {
         countdowns.set(id, countdown);
         if (!isProblem(toast) || !heldIds.has(id)) countdown.run();
       }
-      const newest = store.getState().toasts.slice(-longestQueue);
-      keepOnly((other) => newest.includes(other));
+      const earlier = store.getState().toasts.slice(0, -1);
+      if (earlier.length < longestQueue) return;
+      const dropped = earlier.find((other) => !other.persistent) ?? earlier[0];
+      keepOnly((other) => other !== dropped);
     },
     dismissToast,
     dismissToastByKey: (key) => keepOnly((toast) => createToastKey(toast) !== key),
