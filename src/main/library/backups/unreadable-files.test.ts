@@ -42,6 +42,7 @@ it.runIf(process.platform !== "win32")(
     const seaId = findId("Sea");
     const managedPath = path.join(folder, "managed-library");
     await writeOldFiles(managedPath, {
+      "core-data/saves/.DS_Store": "a file manager's own",
       [`save-states/${ninjaId}/gambatte/slot-1.ss`]: "state 1",
       [`save-states/${ninjaId}/gambatte/slot-2.ss`]: "state 2",
       [`save-states/${ninjaId}/mgba/slot-1.ss`]: "other state",

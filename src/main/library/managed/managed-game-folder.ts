@@ -1,4 +1,4 @@
-import { readdirSync, statSync } from "node:fs";
+import { readdirSync } from "node:fs";
 import path from "node:path";
 import { normalizeFileExtension } from "@retrovane/node-kit/file-extension";
 import { isTemporaryName } from "@retrovane/node-kit/temporary-names";
@@ -6,7 +6,7 @@ import {
   isDiscDescriptorFilePath,
   isLikelyDiscCompanionTrackFilePath,
 } from "../disc-images/descriptor-references.ts";
-import { type FileVersion, findManagedFile } from "../find-file.ts";
+import { type FileVersion, findManagedFile, isMissing } from "../find-file.ts";
 import { isGameNote } from "./game-notes.ts";
 
 /** What each regular file of a game's folder is, by its path seen from there. */
@@ -22,13 +22,13 @@ export function readGameFolder(directoryPath: string, unknown?: FileVersion): Fo
     try {
       find();
     } catch (error) {
+      if (isMissing(error)) return;
       if (!unknown) throw error;
       files.set(relativePath, unknown);
     }
   };
   const visit = (relativeFolder: string) => {
     const folderPath = path.join(directoryPath, relativeFolder);
-    if (!statSync(folderPath, { throwIfNoEntry: false })) return;
     for (const entry of readdirSync(folderPath, { withFileTypes: true })) {
       const relativePath = path.join(relativeFolder, entry.name);
       if (isTemporaryName(entry.name)) continue;
