@@ -48,7 +48,7 @@ export async function addDetectedDiscSets(
   const discSets = [...discSetsByKey.values()]
     .flat()
     .filter((discSet) => isStored(discSet) || discSet.discLibraryGameIds.length > 1)
-    .map((discSet) => withPlayedParent(discSet, gameById, !isStored(discSet)));
+    .map((discSet) => withPlayedParent(discSet, gameById, record.discSetsById[discSet.id]));
   if (discSets.length === stored.length && discSets.every(isStored)) return record;
   return { ...record, discSetsById: Object.fromEntries(discSets.map((each) => [each.id, each])) };
 }
@@ -114,10 +114,11 @@ function withDisc(discSet: DiscSet, { id }: LibraryGame, gameById: GameById): Di
 }
 
 /** A game that was played must not hide behind a disc that wasn't: its saves would seem to be gone. */
-function withPlayedParent(discSet: DiscSet, gameById: GameById, hasNewDiscs: boolean): DiscSet {
+function withPlayedParent(discSet: DiscSet, gameById: GameById, stored?: DiscSet): DiscSet {
   const parent = gameById.get(discSet.parentLibraryGameId);
+  const hasNewDiscs = discSet !== stored;
   // One that is missing may come back, but new discs don't wait for it.
-  if (parent ? parent.playMetrics.lastPlayedAt : !hasNewDiscs) return discSet;
+  if (stored && (parent ? parent.playMetrics.lastPlayedAt : !hasNewDiscs)) return discSet;
   const candidates = listDiscs(discSet, gameById)
     .filter((disc) => hasNewDiscs || disc.playMetrics.lastPlayedAt)
     .filter((disc) => isOfGroup(disc, discSet));

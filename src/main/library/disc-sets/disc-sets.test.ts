@@ -93,6 +93,11 @@ describe("discs that come one after another", () => {
     expect(listSets(complete)).toEqual([["one", "three", allDiscs]]);
   });
 
+  it("become one game that goes on from the last save, though an earlier disc has one, too", async () => {
+    const record = await addDetectedDiscSets(empty, [playOn(1, one), playOn(2, two)]);
+    expect(listSets(record)).toEqual([["two", "two", ["one", "two"]]]);
+  });
+
   it("make two sets of two copies, each in its order", async () => {
     const copies = [1, 4, 2, 3, 5, 6].map((place) =>
       createGame(`${place}`, `Harbor (Disc ${((place - 1) % 3) + 1}).cue`),
