@@ -5,12 +5,13 @@ import { beforeEach, expect, onTestFinished, test } from "vitest";
 import { createLaunch } from "../../test-support/runner-process.ts";
 import { bringSavesAlong } from "./launched-name.ts";
 
+const id = "a".repeat(40);
 let folder: string;
 
 beforeEach(async () => {
   folder = await createTestFolder();
   await writeFiles(folder, {
-    "a-game.m3u": "/roms/a-game/Saga (Disc 2).cue\n/roms/1/Saga 1.cue\n",
+    [`${id}.m3u`]: "/roms/a-game/Saga (Disc 2).cue\n/roms/1/Saga 1.cue\n",
   });
 });
 
@@ -34,18 +35,18 @@ test("a game finds its saves when it gets more discs, and when they are taken ap
   await save("Saga (Disc 2).bkr", "alone", 30);
   await save("cards/Saga (Disc 2).0.mcr", "card", 0);
   await save("battery.srm", "battery", 0);
-  await start("a-game.m3u");
+  await start(`${id}.m3u`);
   expect(await readFiles(path.join(folder, "saves"))).toMatchObject({
-    "a-game.bkr": "alone",
-    "cards/a-game.0.mcr": "card",
+    [`${id}.bkr`]: "alone",
+    [`cards/${id}.0.mcr`]: "card",
   });
 
   const minuteAfterClockWasSetBack = 1;
-  await save("a-game.bkr", "with others", minuteAfterClockWasSetBack);
-  await start("a-game.m3u");
+  await save(`${id}.bkr`, "with others", minuteAfterClockWasSetBack);
+  await start(`${id}.m3u`);
   await start("Saga (Disc 2).cue");
   const files = await readFiles(path.join(folder, "saves"));
-  expect(files).toMatchObject({ "a-game.bkr": "with others", "Saga (Disc 2).bkr": "with others" });
+  expect(files).toMatchObject({ [`${id}.bkr`]: "with others", "Saga (Disc 2).bkr": "with others" });
   const earlier = Object.entries(files).filter(([name]) =>
     /^earlier-saves.*Disc 2.*bkr$/.test(name),
   );
@@ -54,14 +55,24 @@ test("a game finds its saves when it gets more discs, and when they are taken ap
 
 test("a game goes on from its last save though the clock was set back by years", async () => {
   await save("Saga (Disc 2).bkr", "chapter 1", 0);
-  await start("a-game.m3u");
-  await save("a-game.bkr", "chapter 2", 0, 1975);
-  await start("a-game.m3u");
-  expect(await readFiles(path.join(folder, "saves"))).toMatchObject({ "a-game.bkr": "chapter 2" });
-  await save("a-game.bkr", "chapter 3", 0, 1991);
+  await start(`${id}.m3u`);
+  await save(`${id}.bkr`, "chapter 2", 0, 1975);
+  await start(`${id}.m3u`);
+  expect(await readFiles(path.join(folder, "saves"))).toMatchObject({ [`${id}.bkr`]: "chapter 2" });
+  await save(`${id}.bkr`, "chapter 3", 0, 1991);
   await start("Saga (Disc 2).cue");
   expect(await readFiles(path.join(folder, "saves"))).toMatchObject({
     "Saga (Disc 2).bkr": "chapter 3",
+  });
+});
+
+test("a game goes on from its last save in a library that knows it by another id", async () => {
+  const formerId = "b".repeat(40);
+  await save(`${formerId}.bkr`, "chapter 9", 0);
+  await save("Saga (Disc 2).bkr", "chapter 1", 0, 1980);
+  await start(`${id}.m3u`);
+  expect(await readFiles(path.join(folder, "saves"))).toMatchObject({
+    [`${id}.bkr`]: "chapter 9",
   });
 });
 
@@ -76,8 +87,8 @@ test.runIf(process.platform !== "win32")(
     await save("Saga (Disc 2).bkr", "alone", 0);
     const closedPath = path.join(folder, "saves", "closed");
     await mkdir(closedPath, { mode: 0 });
-    await start("a-game.m3u");
+    await start(`${id}.m3u`);
     await chmod(closedPath, 0o700);
-    expect(await readFiles(path.join(folder, "saves"))).toMatchObject({ "a-game.bkr": "alone" });
+    expect(await readFiles(path.join(folder, "saves"))).toMatchObject({ [`${id}.bkr`]: "alone" });
   },
 );

@@ -7,6 +7,8 @@ import { keepSaveCopy, launchedNameFileName, listSaves } from "./save-copies.ts"
 
 /** The date of saves that go on under another name; some disks know no earlier one. */
 const longAgo = new Date("1980-01-02");
+/** Of a playlist; another library may have known the game by another id. */
+const gameIdPattern = /^[0-9a-f]{40}(?=\.)/;
 
 /**
  * Many cores name their saves after the file that they are given. For a game that has got more discs
@@ -15,19 +17,20 @@ const longAgo = new Date("1980-01-02");
  * can't always tell them from those that the game has written since.
  */
 export async function bringSavesAlong(launch: RunnerLoadRomPayload): Promise<void> {
-  const { gameId, runtimeDirectoryPaths, source } = launch;
+  const { runtimeDirectoryPaths, source } = launch;
   if (source.kind !== "file") return;
   const folderPath = runtimeDirectoryPaths.saveDirectoryPath;
   const { name } = path.parse(source.filePath);
   const noteFilePath = path.join(folderPath, launchedNameFileName);
   const formerName = await readFile(noteFilePath, "utf8").catch(() => null);
   if (formerName === name) return;
-  const otherNames = [gameId, ...(await listDiscNames(source.filePath))];
+  const discNames = await listDiscNames(source.filePath);
   try {
     const saves = [];
     for (const file of await listSaves(folderPath)) {
       const fileName = path.basename(file);
-      const otherName = otherNames.find((other) => fileName.startsWith(`${other}.`));
+      const discName = discNames.find((disc) => fileName.startsWith(`${disc}.`));
+      const otherName = discName ?? gameIdPattern.exec(fileName)?.[0];
       if (!otherName || otherName === name) continue;
       const save = path.join(folderPath, file);
       const place = path.join(path.dirname(save), name + fileName.slice(otherName.length));
