@@ -76,14 +76,28 @@ test("a game goes on from its last save in a library that knows it by another id
   });
 });
 
+/** Root may do everything. */
+async function becomeUser(): Promise<void> {
+  if (process.getuid?.() !== 0) return;
+  await chmod(folder, 0o777);
+  process.seteuid?.(65534);
+  onTestFinished(() => process.seteuid?.(0));
+}
+
+test("a game finds a save of another user, from a computer without a clock", async () => {
+  await save("Saga (Disc 2).bkr", "alone", 0);
+  const savesPath = path.join(folder, "saves");
+  await utimes(path.join(savesPath, "Saga (Disc 2).bkr"), 0, 0);
+  await chmod(savesPath, 0o777);
+  await becomeUser();
+  await start(`${id}.m3u`);
+  expect(await readFiles(savesPath)).toMatchObject({ [`${id}.bkr`]: "alone" });
+});
+
 test.runIf(process.platform !== "win32")(
   "a folder that nobody may enter keeps no save back",
   async () => {
-    if (process.getuid?.() === 0) {
-      await chmod(folder, 0o777);
-      process.seteuid?.(65534);
-      onTestFinished(() => process.seteuid?.(0));
-    }
+    await becomeUser();
     await save("Saga (Disc 2).bkr", "alone", 0);
     const closedPath = path.join(folder, "saves", "closed");
     await mkdir(closedPath, { mode: 0 });

@@ -1,12 +1,14 @@
-import { cp, readFile, stat, utimes } from "node:fs/promises";
+import { readFile, stat, utimes } from "node:fs/promises";
 import path from "node:path";
-import { replaceFileAtomically, writeFileAtomically } from "@retrovane/node-kit/atomic-file";
+import { writeFileAtomically } from "@retrovane/node-kit/atomic-file";
 import { findSystemReason } from "@retrovane/node-kit/system-reason";
 import type { RunnerLoadRomPayload } from "@retrovane/shared/emulation";
 import { keepSaveCopy, launchedNameFileName, listSaves } from "./save-copies.ts";
 
 /** The date of saves that go on under another name; some disks know no earlier one. */
 const longAgo = new Date("1980-01-02");
+/** Of a file that isn't there. */
+const noTime = Number.NEGATIVE_INFINITY;
 /** Of a playlist; another library may have known the game by another id. */
 const gameIdPattern = /^[0-9a-f]{40}(?=\.)/;
 
@@ -37,11 +39,12 @@ export async function bringSavesAlong(launch: RunnerLoadRomPayload): Promise<voi
       saves.push({ place, placeTime: await readTime(place), save, time: await readTime(save) });
     }
     const newer = saves.filter(({ placeTime, time }) => time > placeTime);
-    if (newer.some(({ placeTime }) => placeTime > 0)) await keepSaveCopy(folderPath);
-    for (const { place, save } of newer.sort((a, b) => a.time - b.time)) {
-      await replaceFileAtomically(place, (copy) => cp(save, copy, { preserveTimestamps: true }));
+    if (newer.some(({ placeTime }) => placeTime > noTime)) await keepSaveCopy(folderPath);
+    for (const { place, save, time } of newer.sort((a, b) => a.time - b.time)) {
+      await writeFileAtomically(place, await readFile(save), { backup: false });
+      await utimes(place, new Date(time), new Date(time));
       // It stays for cores that always name their saves after the disc.
-      await utimes(save, longAgo, longAgo);
+      await utimes(save, longAgo, longAgo).catch(() => {}); // another user's
     }
     if (saves.length > 0 || formerName !== null) {
       await writeFileAtomically(noteFilePath, name, { backup: false }).catch(() => {});
@@ -58,10 +61,9 @@ async function listDiscNames(filePath: string): Promise<string[]> {
   return playlist.split("\n").map((line) => path.parse(line.trim()).name);
 }
 
-/** 0 for a file that isn't there. */
 async function readTime(filePath: string): Promise<number> {
   const status = await stat(filePath).catch((error: NodeJS.ErrnoException) => {
     if (error.code !== "ENOENT") throw error;
   });
-  return status?.mtime.getTime() ?? 0;
+  return status?.mtime.getTime() ?? noTime;
 }
