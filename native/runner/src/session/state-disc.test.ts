@@ -15,11 +15,18 @@ const [one, two, three] = ["/roms/1/disc.gdi", "/roms/2/disc.gdi", "/roms/3/Saga
 const content = Buffer.from("state");
 const noted = addDisc(content, createDrive([two, three]));
 const notedLast = addDisc(content, createDrive([two, three], 1));
+const notedSecond = addDisc(content, createDrive([one, two], 1));
 const shared = addDisc(content, createDrive([two, three], 1), { isShared: true });
 
 test.each([
   ["finds its disc among new ones", noted, [one, two, three], two],
   ["finds its disc in another folder", notedLast, ["/a/Saga 3.cue", one], "/a/Saga 3.cue"],
+  [
+    "goes by the place, too, where all discs have one name",
+    notedSecond,
+    ["/a/disc.gdi", "/b/disc.gdi"],
+    "b",
+  ],
   ["takes the place of a disc that has another name now", notedLast, [one, "/roms/3/3.chd"], "3"],
   ["goes by the place alone in a room", shared, [one, three, two], three],
   ["from the time of a single disc finds that", content, [one, three, two], two],

@@ -78,9 +78,12 @@ function readNote(content: Buffer): { note?: DiscNote; state: Buffer } {
 
 function findNotedDisc({ images }: DiscControlSnapshot, { imageIndex, name }: DiscNote): number {
   if (!name) return imageIndex;
+  // The folder is called otherwise in another library.
+  const fitting = images.filter((image) => path.basename(image.path) === path.basename(name));
   const disc =
     images.find((image) => readName(image.path) === name) ??
-    images.find((image) => path.basename(image.path) === path.basename(name));
+    fitting.find((image) => image.imageIndex === imageIndex) ??
+    fitting[0];
   return disc?.imageIndex ?? imageIndex;
 }
 
