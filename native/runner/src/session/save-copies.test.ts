@@ -1,6 +1,7 @@
-import { mkdir, mkdtemp, readdir, readFile, rename, rm, writeFile } from "node:fs/promises";
+import { chmod, mkdir, mkdtemp, readdir, readFile, rename, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import path from "node:path";
+import { writeFiles } from "@retrovane/node-kit/testing/test-files";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { keepSaveCopy } from "./save-copies.ts";
 
@@ -80,4 +81,16 @@ test("keeps equal saves once, all files of a moment together, and nothing half c
   expect(await readFile(path.join(folder, "earlier-saves", copy, "cards/1.mcr"), "utf8")).toBe(
     "card",
   );
+});
+
+test("an old copy that can't be removed is in nobody's way", async () => {
+  const stuckPath = path.join(folder, "earlier-saves/2026-12-21T10-00-30-000Z digest.tmp");
+  await writeFiles(stuckPath, { "battery.srm": "stuck" });
+  for (const each of [folder, path.dirname(stuckPath)]) await chmod(each, 0o777);
+  await chmod(stuckPath, 0o555);
+  const isRoot = process.getuid?.() === 0; // who may remove everything
+  if (isRoot) process.seteuid?.(65534);
+  await save("evening", 0).finally(() => isRoot && process.seteuid?.(0));
+  await chmod(stuckPath, 0o777);
+  expect(await readCopies()).toContain("evening");
 });

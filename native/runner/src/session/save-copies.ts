@@ -55,7 +55,8 @@ export async function keepSaveCopy(saveFolderPath: string, now = new Date()): Pr
   const leftovers = names.filter((left) => temporaryName.test(left)); // of a runner that was killed
   const spare = chooseSpareCopies([...copies, ...readCopyName(name)]);
   for (const spareName of [...leftovers, ...spare]) {
-    await rm(path.join(copiesFolderPath, spareName), { force: true, recursive: true });
+    const sparePath = path.join(copiesFolderPath, spareName);
+    await rm(sparePath, { force: true, recursive: true }).catch(() => {}); // the new copy is there
   }
 }
 
