@@ -81,6 +81,16 @@ it.each([
   },
 );
 
+it("a state from a clock that was ahead is older than what the game saved after it", async () => {
+  const saves = path.join(folder, "../core-data/saves/core/game");
+  await writeFiles(folder, { "game/core/autosave.ss": "" });
+  await writeFiles(saves, { "battery.srm": "" });
+  const tomorrow = Date.now() / 1000 + 24 * 3600;
+  await utimes(path.join(folder, "game/core/autosave.ss"), tomorrow, tomorrow);
+  const autosave = (await slots.listSaveStates(ofCore)).find(({ exists }) => exists);
+  expect(autosave?.isOlderThanGameSave).toBe(true);
+});
+
 it("uncovers the state of an older version when the core's own is deleted", async () => {
   await writeFiles(folder, {
     "game/slot-1.ss": "",

@@ -115,11 +115,13 @@ export class DesktopSaveStateSlotService {
     }
     const preview = await stat(files.previewFilePath).catch(() => null);
     const { current } = this.resolveSlotFiles({ ...request, slotId });
+    // A date to come is that of a clock set wrong, and would make the state newer than every save.
+    const stateTime = state.mtimeMs > Date.now() ? 0 : state.mtimeMs;
     const isInCoreFolder = files.stateFilePath === current.stateFilePath;
     const coreId = isInCoreFolder ? (request.coreId ?? null) : null;
     return {
       exists: true,
-      isOlderThanGameSave: lastSaveTime > state.mtimeMs + longestCloseMs,
+      isOlderThanGameSave: lastSaveTime > stateTime + longestCloseMs,
       previewImageUrl:
         preview &&
         createDesktopSaveStatePreviewUrl(
