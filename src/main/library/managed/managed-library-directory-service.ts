@@ -15,35 +15,36 @@ export class DesktopManagedLibraryDirectoryService {
 
   async ensureReady(): Promise<void> {
     const paths = this.pathResolver.getPaths();
-    await Promise.all(
-      [
-        paths.artworkDirectoryPath,
-        paths.biosDirectoryPath,
-        paths.cheatsDirectoryPath,
-        paths.clipsDirectoryPath,
-        paths.configsDirectoryPath,
-        paths.coreNetplaySaveDataDirectoryPath,
-        paths.coreSaveDataDirectoryPath,
-        paths.coreSystemDataDirectoryPath,
-        paths.metadataDirectoryPath,
-        paths.netplayRelayDirectoryPath,
-        paths.preferencesDirectoryPath,
-        paths.romsDirectoryPath,
-        paths.saveStatesDirectoryPath,
-        paths.screenshotsDirectoryPath,
-      ].map((directoryPath) => mkdir(directoryPath, { recursive: true })),
-    );
-    const { rootDirectoryPath } = paths;
-    const found = await listFilesWithin(rootDirectoryPath, { includesEmptyFolders: true });
-    for await (const files of sliceForOthers(found)) {
-      const leftovers = files.map(({ filePath }) => findLeftover(filePath, rootDirectoryPath));
-      await removeAll(new Set(leftovers));
+    const directoryPaths = [
+      paths.artworkDirectoryPath,
+      paths.biosDirectoryPath,
+      paths.cheatsDirectoryPath,
+      paths.clipsDirectoryPath,
+      paths.configsDirectoryPath,
+      paths.coreNetplaySaveDataDirectoryPath,
+      paths.coreSaveDataDirectoryPath,
+      paths.coreSystemDataDirectoryPath,
+      paths.metadataDirectoryPath,
+      paths.netplayRelayDirectoryPath,
+      paths.preferencesDirectoryPath,
+      paths.romsDirectoryPath,
+      paths.saveStateLibraryDirectoryPath,
+      paths.saveStatesDirectoryPath,
+      paths.screenshotsDirectoryPath,
+    ];
+    await Promise.all(directoryPaths.map((each) => mkdir(each, { recursive: true })));
+    // One by one, as each may be a link to another disk.
+    for (const directoryPath of directoryPaths) {
+      const found = await listFilesWithin(directoryPath, { includesEmptyFolders: true });
+      for await (const files of sliceForOthers(found)) {
+        const leftovers = files.map(({ filePath }) => findLeftover(filePath, directoryPath));
+        await removeAll(new Set(leftovers));
+      }
     }
-    // Games that lie behind a link, and what lies beside the files of this folder's owner.
-    for (const directoryPath of [paths.romsDirectoryPath, path.dirname(rootDirectoryPath)]) {
-      const names = (await readdir(directoryPath)).filter(isLeftover);
-      await removeAll(names.map((name) => path.join(directoryPath, name)));
-    }
+    // What lies beside the files of this folder's owner.
+    const ownerPath = path.dirname(paths.rootDirectoryPath);
+    const names = (await readdir(ownerPath)).filter(isLeftover);
+    await removeAll(names.map((name) => path.join(ownerPath, name)));
     await removeAbandonedSevenZipCaches();
   }
 }

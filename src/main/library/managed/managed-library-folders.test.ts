@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, readdir } from "node:fs/promises";
+import { mkdir, mkdtemp, readdir, symlink } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import path from "node:path";
 import { createTemporaryPath } from "@retrovane/node-kit/temporary-names";
@@ -72,6 +72,15 @@ it("makes the folders and removes what an interrupted run left behind", async ()
     "save-states",
     "screenshots",
   ]);
+});
+
+it("removes leftovers also where a folder is a link to another disk", async () => {
+  const diskPath = await createTestFolder();
+  await writeFiles(diskPath, { [`${id}/clip.mp4`]: "", [`${id}/new.mp4.tmp-999999999-1`]: "" });
+  await mkdir(path.join(userData.path, "managed-library"));
+  await symlink(diskPath, path.join(userData.path, "managed-library", "clips"), "junction");
+  await new DesktopManagedLibraryDirectoryService(pathResolver).ensureReady();
+  expect(Object.keys(await readFiles(diskPath))).toEqual([`${id}/clip.mp4`]);
 });
 
 it("deletes the files of one game, and no others", async () => {
