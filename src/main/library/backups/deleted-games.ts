@@ -1,5 +1,6 @@
 import path from "node:path";
 import type { LibraryGame } from "@retrovane/shared/library";
+import { listFoldersOfSaves } from "../managed/game-saves.ts";
 import { isManagedLibraryGameId } from "../managed/managed-library-game-id.ts";
 import type { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
 import { sanitizePathSegment } from "../managed/path-segments.ts";
@@ -18,12 +19,7 @@ export async function findDeletedGames(
   libraryGames: readonly LibraryGame[],
 ): Promise<GameToBackUp[]> {
   const paths = pathResolver.getPaths();
-  const savesPath = paths.coreSaveDataDirectoryPath;
-  const folderPaths = [
-    paths.saveStateLibraryDirectoryPath,
-    paths.saveStatesDirectoryPath,
-    ...(await listNames(savesPath)).map((coreId) => path.join(savesPath, coreId)),
-  ];
+  const folderPaths = await listFoldersOfSaves(paths, listNames);
   const names = (await Promise.all(folderPaths.map(listNames))).flat();
   const libraryNames = new Set(libraryGames.map(({ id }) => sanitizePathSegment(id)));
   const ids = names.filter((name) => isManagedLibraryGameId(name) && !libraryNames.has(name));

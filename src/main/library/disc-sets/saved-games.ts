@@ -3,7 +3,7 @@ import path from "node:path";
 import { letOthersRun } from "@retrovane/node-kit/slices";
 import type { LibraryGame } from "@retrovane/shared/library";
 import { supportsLibraryDiscSets } from "@retrovane/shared/platform";
-import { isGameSave } from "../managed/game-saves.ts";
+import { isGameSave, listFoldersOfSaves } from "../managed/game-saves.ts";
 import { readGameFolder } from "../managed/managed-game-folder.ts";
 import type { DesktopManagedLibraryPaths } from "../managed/managed-library-paths.ts";
 
@@ -19,14 +19,8 @@ export async function withLastSaves(
     ({ playMetrics, systemId }) => !playMetrics.lastPlayedAt && supportsLibraryDiscSets(systemId),
   );
   const discIds = new Set(discs.map(({ id }) => id));
-  const savesPath = paths.coreSaveDataDirectoryPath;
-  const folderPaths = [
-    paths.saveStateLibraryDirectoryPath,
-    paths.saveStatesDirectoryPath,
-    ...(await listNames(savesPath)).map((coreId) => path.join(savesPath, coreId)),
-  ];
   const lastSaves = new Map<string, number>();
-  for (const folderPath of folderPaths) {
+  for (const folderPath of await listFoldersOfSaves(paths, listNames)) {
     for (const id of await listNames(folderPath)) {
       if (!discIds.has(id)) continue;
       await letOthersRun();

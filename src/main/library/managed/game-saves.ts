@@ -1,5 +1,6 @@
 import path from "node:path";
 import { readGameFolder } from "./managed-game-folder.ts";
+import type { DesktopManagedLibraryPaths } from "./managed-library-paths.ts";
 
 /** The core that the game's states need. */
 export const coreNoteFileName = "core.txt";
@@ -17,6 +18,20 @@ const namesBesideSaves: readonly string[] = [
 export function isGameSave(relativePath: string): boolean {
   const [name = ""] = relativePath.split(path.sep);
   return !namesBesideSaves.includes(name);
+}
+
+/** Where a game's states and saves outlive its deletion, each time in a folder named by its id. */
+export async function listFoldersOfSaves(
+  paths: DesktopManagedLibraryPaths,
+  listNames: (folderPath: string) => Promise<string[]>,
+): Promise<string[]> {
+  const savesPath = paths.coreSaveDataDirectoryPath;
+  const coreIds = await listNames(savesPath);
+  return [
+    paths.saveStateLibraryDirectoryPath,
+    paths.saveStatesDirectoryPath,
+    ...coreIds.map((coreId) => path.join(savesPath, coreId)),
+  ];
 }
 
 /** Zero for a game that has never saved by itself. A date to come is that of a clock set wrong. */
