@@ -110,8 +110,14 @@ test("the browser's own windows have no place beside the page", async () => {
 test("a window opens in the state that it was given while hidden", async () => {
   window = windows.create({ show: false });
   window.setFullScreen(true);
+  // As some window managers do with a window that has just opened.
+  const session = await (await window.webContents.page).session;
+  const { windowId } = await session.send("Browser.getWindowForTarget");
+  await session.send("Browser.setWindowBounds", { windowId, bounds: { windowState: "normal" } });
   await window.loadFile(testPage);
-  expect(await inPage(window, `matchMedia("(display-mode: fullscreen)").matches`)).toBe(true);
+  const isFullScreen = () => inPage(window, `matchMedia("(display-mode: fullscreen)").matches`);
+  await expect.poll(isFullScreen).toBe(true);
+  expect(window.isFullScreen()).toBe(true);
 });
 
 test("a maximized window that leaves full screen is maximized again", async () => {

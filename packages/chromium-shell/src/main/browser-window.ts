@@ -168,7 +168,7 @@ export class BrowserWindow extends EventEmitter {
     try {
       const browser = await openBrowser({ backgroundColor, width, height, isFullScreen });
       browser.exited.then(() => this.#endSoon());
-      this.#placement.take(browser).catch(() => {});
+      this.#placement.take(browser);
       return browser;
     } catch (error) {
       this.#endSoon();

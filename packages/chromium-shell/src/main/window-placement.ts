@@ -31,6 +31,7 @@ export class WindowPlacement {
   readonly #minimum: { width: number; height: number };
   readonly #emit: (event: string) => void;
   #browser: BrowserProcess | null = null;
+  #isOpening = false;
   #settling: NodeJS.Timeout | undefined;
   #changes: Promise<void> = Promise.resolve();
 
@@ -39,18 +40,17 @@ export class WindowPlacement {
     this.#emit = emit;
   }
 
-  /** Wishes from before the window opened are met now, but for full screen: it opened so. */
-  async take(browser: BrowserProcess): Promise<void> {
+  /** Wishes from before the window opened are met now. */
+  take(browser: BrowserProcess): void {
     this.#browser = browser;
-    if (this.state === "maximized" || this.state === "minimized") {
-      await browser.placeWindow({ windowState: this.state });
-    }
+    this.#isOpening = this.state !== "normal";
+    if (this.#isOpening) this.#pursue(this.state);
   }
 
   change(state: WindowState): void {
     if (state === this.state) return;
     this.#note(state);
-    this.#changes = this.#changes.then(() => this.#bringTo(state)).catch(() => {});
+    this.#pursue(state);
   }
 
   /** The page sees a change before the window manager is done with it, so it is looked at twice. */
@@ -58,6 +58,10 @@ export class WindowPlacement {
     clearTimeout(this.#settling);
     this.#settling = setTimeout(() => this.#settle(change).catch(() => {}), settlingMs);
     await this.#readBounds();
+  }
+
+  #pursue(state: WindowState): void {
+    this.#changes = this.#changes.then(() => this.#bringTo(state)).catch(() => {});
   }
 
   /** Step by step: the window manager takes its time, and may undo what comes too soon. */
@@ -78,11 +82,14 @@ export class WindowPlacement {
     const { bounds } = (await this.#browser?.readWindow()) ?? {};
     // What was read in the middle of a change must not pass for the user's wish.
     if (changes !== this.#changes) return this.#readBounds();
-    if (bounds?.windowState) this.#noteSeen(bounds.windowState);
+    if (bounds?.windowState && !this.#isOpening) this.#noteSeen(bounds.windowState);
     return bounds ?? {};
   }
 
   async #settle({ availableWidth, availableHeight }: WindowChange): Promise<void> {
+    // A window manager that is still placing a new window may undo the state in which it opened.
+    if (this.#isOpening) this.#pursue(this.state);
+    this.#isOpening = false;
     const { windowState, width = 0, height = 0 } = await this.#readBounds();
     const minimumWidth = Math.min(this.#minimum.width, availableWidth);
     const minimumHeight = Math.min(this.#minimum.height, availableHeight);
