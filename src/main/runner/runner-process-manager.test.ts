@@ -329,6 +329,14 @@ describe("the end of the runner", () => {
     expect(host.runner.getStatusSnapshot().phase).toBe("stopped");
   });
 
+  it("begins no game when it ends while the one before is still being finished", async () => {
+    const host = startHost();
+    host.runner.beforeSessionEnds(async () => host.runner.stop());
+    await host.play();
+    await expect(host.play("The next game")).rejects.toThrow("stopped before it began");
+    expect(host.runner.getStatusSnapshot().phase).toBe("stopped");
+  });
+
   it("first does what must be done before a game ends, whoever ends it", async () => {
     const host = startHost();
     const gamesEnded: (string | undefined)[] = [];

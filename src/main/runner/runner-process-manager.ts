@@ -40,6 +40,7 @@ import { RunnerProcess } from "./runner-process.ts";
 export const closeRomForceStopTimeoutMs = 2_500;
 
 const noActiveSession = "No active emulator session.";
+const stoppedTooEarly = "The game was stopped before it began.";
 
 type Payload<Name extends RunnerCommandName> = RunnerCommands[Name]["payload"];
 type Unsubscribe = () => void;
@@ -191,6 +192,7 @@ export class RunnerProcessManager {
   }
 
   stop(): void {
+    this.latestLaunch = null;
     this.stopRunnerProcess("SIGTERM", "Native runner stopped.");
   }
 
@@ -299,16 +301,17 @@ export class RunnerProcessManager {
 
   async loadRom(payload: Payload<"loadRom">): Promise<void> {
     this.requireRunner();
+    this.latestLaunch = payload;
     if (this.status.activeSession) await this.prepareSessionEnd();
+    if (!this.latestLaunch) throw new Error(stoppedTooEarly);
     this.frameStream.disconnect();
     this.diagnostics.recordLaunchDiagnostic(payload);
-    this.latestLaunch = payload;
     const detail = `Loading ${payload.title} with ${payload.coreId}`;
     this.updateStatus({ ...this.status, detail, phase: "loading" });
     const { runnerProcess } = this;
     try {
       await this.farewell; // the game reads what those save
-      if (runnerProcess?.exitExpected) throw new Error("The game was stopped before it began.");
+      if (runnerProcess?.exitExpected) throw new Error(stoppedTooEarly);
       await this.send("loadRom", payload);
     } catch (error) {
       if (this.latestLaunch === payload && this.status.phase === "loading") {
