@@ -79,3 +79,10 @@ test("of several starts at once, also after a hard end, one goes on", async () =
     for (const start of starts) start.kill("SIGKILL");
   }
 });
+
+test.runIf(process.platform === "linux")("a folder that takes no socket is held, too", async () => {
+  const folder = createFolder();
+  mkdirSync(path.join(folder, "instance")); // can't be removed, as on a read-only disk
+  expect(await lockFolder(folder, () => true)).toBe(true);
+  expect(await lockFolder(folder, () => true)).toBe(false);
+});

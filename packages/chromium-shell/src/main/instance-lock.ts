@@ -11,6 +11,7 @@ import { setTimeout as delay } from "node:timers/promises";
 
 /** A page may work for some seconds after it was closed, and so may the game that ends with it. */
 const longestEndMs = 30_000;
+const longestBeginMs = 3000;
 
 /**
  * Tells whether no other program holds this folder. One that does hears of the attempt, and says
@@ -30,10 +31,16 @@ export async function lockFolder(
     attempt.on("error", () => {});
     if (goesOn()) attempt.end("running");
   }).unref();
+  let silentSince = Number.POSITIVE_INFINITY;
   while (await isTaken(server, address, openFolder)) {
-    if (await isAnswered(address, giveUp)) return false;
+    const answer = await ask(address, giveUp);
+    if (answer) return false;
     if (giveUp.aborted)
       throw new Error("It is already open, but doesn't answer. End it, then start again.");
+    const now = performance.now();
+    silentSince = answer === null ? Math.min(silentSince, now) : Number.POSITIVE_INFINITY;
+    // Where the folder takes no socket, as on a read-only disk, it never hears of us.
+    if (isLinux && now - silentSince > longestBeginMs) return false;
     if (process.platform === "darwin") rmSync(address, { force: true });
     else await delay(20); // one that has just begun doesn't listen yet
   }
@@ -59,13 +66,15 @@ async function isTaken(
 ): Promise<boolean> {
   if (openFolder !== null) {
     if (!(await lock(openFolder))) return true;
-    rmSync(address, { force: true });
+    try {
+      rmSync(address, { force: true });
+    } catch {} // on a read-only disk
   }
   const listening = once(server, "listening");
   server.listen(address);
   return listening.then(
     () => false,
-    (error) => error.code === "EADDRINUSE",
+    (error) => openFolder === null && error.code === "EADDRINUSE",
   );
 }
 
@@ -78,10 +87,12 @@ async function lock(openFolder: number): Promise<boolean> {
   return exitCode !== 1;
 }
 
-/** Completes at the latest with the end of the other program, or of the patience with it. */
-function isAnswered(address: string, signal: AbortSignal): Promise<boolean> {
-  return text(addAbortSignal(signal, createConnection(address))).then(
-    (answer) => answer !== "",
-    () => false,
+/**
+ * Completes at the latest with the end of the other program, or of the patience with it. Gives
+ * nothing when that one is about to end, and null when nobody listens.
+ */
+function ask(address: string, signal: AbortSignal): Promise<string | null> {
+  return text(addAbortSignal(signal, createConnection(address))).catch(({ code }) =>
+    ["ECONNREFUSED", "ENOENT"].includes(code) ? null : "",
   );
 }
