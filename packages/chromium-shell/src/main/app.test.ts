@@ -1,6 +1,6 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
-import { mkdtempSync, readdirSync } from "node:fs";
+import { mkdirSync, mkdtempSync, readdirSync, symlinkSync } from "node:fs";
 import { rm } from "node:fs/promises";
 import os from "node:os";
 import path from "node:path";
@@ -73,6 +73,16 @@ test.each([
   const words = await text(running.stderr);
   expect(words).toContain(remedy);
   expect(words).not.toContain("    at ");
+  expect(await exited).toEqual([1, null]);
+});
+
+test("a browser folder that can't be readied ends the start with a failure", async () => {
+  const folder = path.join(profile, "read-only");
+  mkdirSync(path.join(folder, "browser", "SingletonSocket"), { recursive: true });
+  symlinkSync("host-999999999", path.join(folder, "browser", "SingletonLock"));
+  const running = spawn(process.execPath, ["--import", "tsx", program, folder, page]);
+  const exited = once(running, "exit");
+  expect(await text(running.stderr)).toMatch(/^.+ can't start\. .+\n$/);
   expect(await exited).toEqual([1, null]);
 });
 

@@ -55,11 +55,13 @@ export class BrowserWindow extends EventEmitter {
     );
     // The browser starts when the window has been told how to open.
     this.#browser = Promise.resolve().then(() => this.#openBrowser(options));
-    this.#browser
-      .then(({ pageId }) => pageId)
-      .catch((error) => {
-        if (error instanceof BrowserStartError) failToStart(error);
-      });
+    this.#browser.then(
+      ({ pageId }) =>
+        pageId.catch((error) => {
+          if (error instanceof BrowserStartError) failToStart(error);
+        }),
+      failToStart,
+    );
     this.webContents = new WebContents(this.#browser, options.webPreferences?.preload, () =>
       this.#mayClose(),
     );

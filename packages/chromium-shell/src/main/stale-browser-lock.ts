@@ -1,5 +1,6 @@
 import { readFileSync, readlinkSync, rmSync } from "node:fs";
 import path from "node:path";
+import { explainFailure } from "@retrovane/node-kit/system-reason";
 
 const lockNames = ["SingletonLock", "SingletonSocket", "SingletonCookie"];
 
@@ -10,7 +11,11 @@ const lockNames = ["SingletonLock", "SingletonSocket", "SingletonCookie"];
 export function removeStaleBrowserLock(profileFolder: string): void {
   const owner = readLockOwner(path.join(profileFolder, "SingletonLock"));
   if (owner === null || isBrowserOf(profileFolder, owner)) return;
-  for (const name of lockNames) rmSync(path.join(profileFolder, name), { force: true });
+  try {
+    for (const name of lockNames) rmSync(path.join(profileFolder, name), { force: true });
+  } catch (error) {
+    throw explainFailure(error as Error, `Nothing can be written to ${profileFolder}`);
+  }
 }
 
 /** The lock is a link to "<host>-<process id>"; Windows has none. */
