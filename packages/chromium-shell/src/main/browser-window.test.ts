@@ -179,6 +179,15 @@ test("a page that isn't there fails to load, and its window still closes", async
   await closed;
 });
 
+test("a load that fails because its window closes finds the window gone", async () => {
+  window = windows.create();
+  const closed = once(window, "closed");
+  const load = window.loadFile(testPage);
+  window.close();
+  expect(await load.catch(() => window.isDestroyed())).toBe(true);
+  await closed;
+});
+
 test("a window opens though its theme can't be written", async () => {
   window = await windows.open();
   await closeWindow(window);

@@ -81,15 +81,25 @@ export class BrowserWindow extends EventEmitter {
 
   loadFile(file: string): Promise<void> {
     pageServer.source = new PageFolder(path.dirname(path.resolve(file)));
-    return this.webContents.load(`${pageOrigin}/${encodeURIComponent(path.basename(file))}`);
+    return this.#load(`${pageOrigin}/${encodeURIComponent(path.basename(file))}`);
   }
 
   loadURL(address: string): Promise<void> {
     const { protocol, origin } = new URL(address);
     if (protocol === "file:") return this.loadFile(fileURLToPath(address));
-    if (protocol !== "http:") return this.webContents.load(address);
+    if (protocol !== "http:") return this.#load(address);
     pageServer.source = new PageRelay(origin);
-    return this.webContents.load(pageOrigin + address.slice(origin.length));
+    return this.#load(pageOrigin + address.slice(origin.length));
+  }
+
+  /** What a closing window no longer loads fails once it is gone, so that nobody takes it for a fault. */
+  async #load(address: string): Promise<void> {
+    try {
+      await this.webContents.load(address);
+    } catch (error) {
+      if (isWindowLeaving && !this.isDestroyed()) await once(this, "closed");
+      throw error;
+    }
   }
 
   /** The browser's window is on the screen from its start; only the back end learns of it here. */
