@@ -85,38 +85,46 @@ function ControllerProfileCard({ profile }: { profile: ControllerInputProfile })
         <Badge>{users.length > 0 ? `Used by ${users.join(", ")}` : labels.use}</Badge>
       </div>
       <div className={styles.buttons}>
-        <Button
-          variant="primary"
-          onClick={() => overlay.open(<ControllerProfileMapper profileId={id} />)}
-        >
-          <WandSparkles size={14} aria-hidden="true" />
-          Map Buttons
-        </Button>
-        <Button onClick={() => overlay.open(<ControllerProfileMappingOverlay profile={profile} />)}>
-          <ListChecks size={14} aria-hidden="true" />
-          Mappings
-        </Button>
-        <Button onClick={() => overlay.open(<ControllerProfileEditorOverlay profile={profile} />)}>
-          <Pencil size={14} aria-hidden="true" />
-          Edit
-        </Button>
-        <Button
-          disabled={builtIn}
-          onClick={() =>
-            overlay.open(
-              <ControllerDeleteConfirmationOverlay
-                kindLabel="Profile"
-                itemLabel={title}
-                onConfirm={() =>
-                  controllerSettings.change((settings) => deleteProfile(settings, id))
-                }
-              />,
-            )
-          }
-        >
-          <Trash2 size={14} aria-hidden="true" />
-          Delete
-        </Button>
+        <div className={styles.buttonGroup}>
+          <Button
+            variant="primary"
+            onClick={() => overlay.open(<ControllerProfileMapper profileId={id} />)}
+          >
+            <WandSparkles size={14} aria-hidden="true" />
+            Map Buttons
+          </Button>
+          <Button
+            onClick={() => overlay.open(<ControllerProfileMappingOverlay profile={profile} />)}
+          >
+            <ListChecks size={14} aria-hidden="true" />
+            Mappings
+          </Button>
+        </div>
+        <div className={styles.buttonGroup}>
+          <Button
+            onClick={() => overlay.open(<ControllerProfileEditorOverlay profile={profile} />)}
+          >
+            <Pencil size={14} aria-hidden="true" />
+            Edit
+          </Button>
+          <Button
+            disabled={builtIn}
+            onClick={() =>
+              overlay.open(
+                <ControllerDeleteConfirmationOverlay
+                  kindLabel="Profile"
+                  itemLabel={title}
+                  onConfirm={() =>
+                    controllerSettings.change((settings) => deleteProfile(settings, id))
+                  }
+                />,
+              )
+            }
+          >
+            <Trash2 size={14} aria-hidden="true" />
+            Delete
+          </Button>
+        </div>
       </div>
     </section>
   );
