@@ -62,6 +62,7 @@ function LobbyChoice({ icon: Icon, label, name, onChange, value }: LobbyChoicePr
   const busy = useStore(lobby.store, (state) => state.busy);
   return (
     <FormRow
+      className={styles.choiceRow}
       label={
         <span className={styles.choice}>
           <Icon size={15} aria-hidden="true" />
