@@ -1,7 +1,7 @@
 import path from "node:path";
 import { configDefaults, defineConfig } from "vitest/config";
 
-/** Windows and games keep real time, so these run one after another on an otherwise quiet machine. */
+/** Windows and games keep real time, so these run two at a time on an otherwise quiet machine. */
 const programTests = [
   "packages/chromium-shell/src/main/{app,browser-window,ipc,power-save-blocker,protocol}.test.ts",
   "native/runner/src/{runner,netplay/netplay}.test.ts",
@@ -49,7 +49,7 @@ export default defineConfig({
           name: "programs",
           environment: "node",
           include: programTests,
-          fileParallelism: false,
+          maxWorkers: 2,
           sequence: { groupOrder: 1 },
         },
       },

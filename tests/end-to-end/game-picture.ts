@@ -39,13 +39,14 @@ export async function playOn(page: Page, crossings: number): Promise<void> {
 }
 
 async function readPicture(page: Page): Promise<Picture | null> {
-  await page.waitForSelector("canvas");
-  const image = await page.$eval("canvas", (canvas) => {
+  // The same one is read as was found: another game may take its place at any moment.
+  const found = await page.waitForSelector("canvas");
+  const image = await found?.evaluate((canvas) => {
     const { height, width } = canvas;
     const data = canvas.getContext("2d")?.getImageData(0, 0, width, height).data ?? [];
     return { redValues: [...data].filter((_value, index) => index % 4 === 0), width };
   });
-  if (image.redValues.length === 0) return null;
+  if (!image?.redValues.length) return null;
   const pixels = Uint8Array.from(image.redValues.flatMap((red) => [red, red, red, 255]));
   return readTestGamePicture(pixels, image.width);
 }
