@@ -1,5 +1,5 @@
 import { type AddressInfo, createServer } from "node:net";
-import { encodeRawFrame } from "../fake-runner/encode-raw-frame.ts";
+import { encodeRawFrame } from "../fixtures/encode-raw-frame.ts";
 
 // A process of its own, as the runner is: sends each client the same frames as fast as it can.
 const [width = 0, height = 0, frameCount = 0] = process.argv.slice(2).map(Number);

@@ -4,7 +4,6 @@
 //   [refuse loadRom]      fail each command of this name
 //   [ignore closeRom]     never answer it
 //   [delay closeRom 300]  answer it after so many milliseconds
-//   [frames 5]            stop the picture after so many frames
 //   [size 640 480]        draw it in this size
 //   [shade 128]           draw it in this grey
 //   [log /some/file]      add each command to this file, one a line
@@ -14,7 +13,6 @@
 //   [outlive /some/file]  when asked to end, write this file a second later, and end then
 //   [exit Out of luck]    write this to standard error and exit with code 3
 import { appendFileSync, mkdirSync, writeFileSync } from "node:fs";
-import { type AddressInfo, createServer, type Socket } from "node:net";
 import path from "node:path";
 import { createInterface } from "node:readline";
 import type {
@@ -26,39 +24,30 @@ import type {
   RunnerEventName,
   RunnerEvents,
 } from "@retrovane/shared/emulation";
+import { PixelFormat } from "../../native/runner/src/core/core-interface.ts";
 import { FrameClock } from "../../native/runner/src/session/frame-clock.ts";
-import { encodeRawFrame } from "./encode-raw-frame.ts";
+import { RawFrameStream } from "../../native/runner/src/video/raw-frame-stream.ts";
 
 type Reactions = {
   [Name in RunnerCommandName]?: (payload: RunnerCommands[Name]["payload"]) => unknown;
 };
 
-const token = "fake-token";
-const viewers = new Set<Socket>();
+const frames = new RawFrameStream((stream) => send("rawFrameStreamReady", stream));
+let pixels = new Uint8Array(0);
 let session: RunnerActiveSession | null = null;
 let gameSwitches = "";
 let frameIndex = 0;
 let discIndex = 0;
 
-const frameServer = createServer((socket) => {
-  socket.on("error", () => {});
-  socket.on("close", () => viewers.delete(socket));
-  socket.once("data", (line) => {
-    if (line.toString() === `${token}\n`) viewers.add(socket);
-    else socket.destroy();
-  });
-}).listen(0, "127.0.0.1");
-
 void new FrameClock(async () => {
-  const frameLimit = Number(findSwitch("frames") ?? Number.POSITIVE_INFINITY);
-  if (session?.runState !== "running" || viewers.size === 0 || frameIndex >= frameLimit) return;
+  if (session?.runState !== "running") return;
   frameIndex += 1;
   const [width = 4, height = 4] = findSwitch("size")?.split(" ").map(Number) ?? [];
-  const shade = Number(findSwitch("shade") ?? frameIndex);
-  const pixels = Buffer.alloc(width * height * 4, Buffer.from([shade, shade, shade, 255]));
-  const { sessionId } = session;
-  const frame = encodeRawFrame({ frameIndex, height, pixels, sessionId, width });
-  for (const viewer of viewers) viewer.write(frame);
+  const length = width * height * 4;
+  if (pixels.length !== length) pixels = new Uint8Array(length);
+  pixels.fill(Number(findSwitch("shade") ?? frameIndex));
+  const picture = { format: PixelFormat.xrgb8888, height, pitch: width * 4, pixels, width };
+  frames.offer({ frameIndex, picture, sessionId: session.sessionId });
 }).start(60);
 
 createInterface({ input: process.stdin })
@@ -108,10 +97,9 @@ const reactions: Reactions = {
   pingRunner: () => send("pong", {}),
   loadRom: ({ coreId, gameId, platformId, title }) => {
     const sessionId = `session-${Date.now()}`;
-    const { port } = frameServer.address() as AddressInfo;
     session = { coreId, gameId, platformId, runState: "running", sessionId, title };
     frameIndex = 0;
-    send("rawFrameStreamReady", { host: "127.0.0.1", port, protocolVersion: 1, sessionId, token });
+    void frames.announce(sessionId);
     send("romLoaded", { romSizeBytes: 32768, session });
   },
   closeRom: ({ sessionId }) => {

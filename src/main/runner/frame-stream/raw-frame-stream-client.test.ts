@@ -1,7 +1,7 @@
 import { type AddressInfo, createServer, type Server, type Socket } from "node:net";
 import type { RawFramePayload, RawFrameStreamReadyPayload } from "@retrovane/shared/emulation";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import { encodeRawFrame } from "../../../../tests/fake-runner/encode-raw-frame.ts";
+import { encodeRawFrame } from "../../../../tests/fixtures/encode-raw-frame.ts";
 import { RawFrameStreamClient } from "./raw-frame-stream-client.ts";
 
 let server: Server;
