@@ -29,6 +29,9 @@ export interface SessionRequest {
   sessionId: string;
 }
 
+/** In letters: of a longer text the page says only that the game didn't start. */
+export const longestLaunchFailure = 240;
+
 /** What the page asks for; the launch completes it to a `RunnerLoadRomPayload`. */
 export interface LoadRomPayload {
   controllerDeviceId?: string | null;

@@ -24,6 +24,10 @@ export const controllerMacroTimingPresets: readonly ControllerMacroTimingPreset[
 
 export const defaultControllerMacroTimingPresetId = "normal";
 
+export const shortestMacroDelayMs = 40;
+export const longestMacroDelayMs = 500;
+export const macroDefaults = { delayMs: 140, holdMs: 34, maxSteps: 32 };
+
 export type ControllerMacroScope =
   { kind: "global" } | { kind: "system"; systemId: string } | { coreId: string; kind: "core" };
 
@@ -50,12 +54,17 @@ export function normalizeControllerMacros({
 }
 
 function normalizeControllerMacro(macro: ControllerMacro): ControllerMacro {
-  const maxSteps = clampNumber(macro.maxSteps, 32, 1, 64);
+  const maxSteps = clampNumber(macro.maxSteps, macroDefaults.maxSteps, 1, 64);
   return {
     createdAt: typeof macro.createdAt === "string" ? macro.createdAt : undefined,
     custom: typeof macro.custom === "boolean" ? macro.custom : true,
-    delayMs: clampNumber(macro.delayMs, 140, 40, 500),
-    holdMs: clampNumber(macro.holdMs, 34, 16, 120),
+    delayMs: clampNumber(
+      macro.delayMs,
+      macroDefaults.delayMs,
+      shortestMacroDelayMs,
+      longestMacroDelayMs,
+    ),
+    holdMs: clampNumber(macro.holdMs, macroDefaults.holdMs, 16, 120),
     id: macro.id,
     maxSteps,
     scope: normalizeMacroScope(macro.scope),

@@ -14,6 +14,8 @@ import {
   defaultAxisDeadzone,
   defaultPressThreshold,
   type LegacyControllerProfile,
+  maximumDeadzone,
+  normalizeSensitivity,
   type StoredControllerSettings,
 } from "./controller-settings.ts";
 import { normalizeControllerShortcuts } from "./controller-shortcuts.ts";
@@ -57,25 +59,21 @@ export function migrateDesktopControllerSettingsSnapshot(
 function normalizeAdvancedInputSettings({
   advanced,
 }: DesktopControllerSettingsSnapshot): ControllerAdvancedInputSettings {
-  const sensitivity = clampNumber(advanced.leftStickSensitivity, 1, 0.5, 1.5);
+  const sensitivity = normalizeSensitivity(advanced.leftStickSensitivity, 1);
   const orTrue = (value: unknown) => (typeof value === "boolean" ? value : true);
   return {
     ...advanced,
     axisThreshold: clampNumber(advanced.axisThreshold, defaultPressThreshold, 0.1, 1),
-    deadzone: clampNumber(advanced.deadzone, defaultAxisDeadzone, 0, 0.95),
-    leftStickHorizontalSensitivity: clampNumber(
+    deadzone: clampNumber(advanced.deadzone, defaultAxisDeadzone, 0, maximumDeadzone),
+    leftStickHorizontalSensitivity: normalizeSensitivity(
       advanced.leftStickHorizontalSensitivity,
       sensitivity,
-      0.5,
-      1.5,
     ),
     leftStickSensitivity: sensitivity,
     leftStickSensitivityLinked: orTrue(advanced.leftStickSensitivityLinked),
-    leftStickVerticalSensitivity: clampNumber(
+    leftStickVerticalSensitivity: normalizeSensitivity(
       advanced.leftStickVerticalSensitivity,
       sensitivity,
-      0.5,
-      1.5,
     ),
     menuButtonOpensOnRelease: orTrue(advanced.menuButtonOpensOnRelease),
   };

@@ -7,6 +7,7 @@ import type {
   SystemMappingDefault,
 } from "./core-input-mapping-profiles.ts";
 import type { DesktopInputMappingProfile } from "./input-mapping-profile.ts";
+import { clampNumber } from "./stored-values.ts";
 
 /**
  * "keyboard", or a pad: its slot in the browser's gamepad list, a colon and its id text.
@@ -28,6 +29,14 @@ export interface KnownController {
 /** How far a stick must go before it counts at all, and before it presses a direction. */
 export const defaultAxisDeadzone = 0.18;
 export const defaultPressThreshold = 0.55;
+export const maximumDeadzone = 0.95;
+
+/** How much the left stick can be slowed down or sped up, and in which steps. */
+export const sensitivityRange = { max: 1.5, min: 0.5, step: 0.05 };
+
+export function normalizeSensitivity(value: unknown, fallback: number): number {
+  return clampNumber(value, fallback, sensitivityRange.min, sensitivityRange.max);
+}
 
 export interface ControllerAdvancedInputSettings {
   axisThreshold: number;

@@ -10,6 +10,7 @@ export type InputBindingSource =
 /** The directions of a hat are read as buttons, with numbers that no real button has. */
 export const hatButtons = { down: 101, left: 102, right: 103, up: 100 } as const;
 
+/** Only stored with each axis: how far it must be pushed say the controller settings. */
 export const defaultAxisThreshold = 0.55;
 
 // A source's JSON text is its identity, so all sources are built here, members in alphabetical order.

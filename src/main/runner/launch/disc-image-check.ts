@@ -1,12 +1,11 @@
 import { access } from "node:fs/promises";
 import path from "node:path";
+import { longestLaunchFailure } from "@retrovane/shared/emulation";
 import type { RomSourceDescriptor } from "@retrovane/shared/library";
 import { isDiscDescriptorFilePath } from "../../library/disc-images/descriptor-references.ts";
 import { collectDiscCompanionFileReferences } from "../../library/disc-images/disc-image.ts";
 
 const mostNamesShown = 4;
-/** The page shows no longer one. */
-const longestMessage = 240;
 
 /** Throws when a file that the disc image is made of is missing. */
 export async function validateDiscImageCompanionsForLaunch(
@@ -39,9 +38,9 @@ function describeMissing(missingNames: readonly string[]): string {
   };
   for (let count = mostNamesShown; count > 0; count--) {
     const message = describe(missingNames.slice(0, count));
-    if (message.length <= longestMessage) return message;
+    if (message.length <= longestLaunchFailure) return message;
   }
   const [name = ""] = missingNames;
-  const excess = describe([`${name}...`]).length - longestMessage;
+  const excess = describe([`${name}...`]).length - longestLaunchFailure;
   return describe([`${name.slice(0, -excess)}...`]);
 }

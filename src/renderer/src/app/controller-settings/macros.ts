@@ -2,6 +2,7 @@ import {
   type ControllerMacro,
   type DesktopControllerSettingsSnapshot,
   defaultControllerMacroTimingPresetId,
+  macroDefaults,
 } from "@retrovane/shared/input";
 import { createControllerControlLabel } from "./input-labels.ts";
 
@@ -24,12 +25,10 @@ export const turboHotkeys = [
 export function createMacro(): ControllerMacro {
   const createdAt = new Date().toISOString();
   return {
+    ...macroDefaults,
     createdAt,
     custom: true,
-    delayMs: 140,
-    holdMs: 34,
     id: `custom-macro-${Date.now()}`,
-    maxSteps: 32,
     scope: { kind: "global" },
     steps: [],
     timingPresetId: defaultControllerMacroTimingPresetId,

@@ -5,7 +5,7 @@ import {
 } from "@retrovane/shared/input";
 import type { PlatformId } from "@retrovane/shared/platform";
 import { createStore, type StoreApi } from "zustand/vanilla";
-import { resolveDefaultInputMappingProfileForPlatform } from "../gameplay-input/default-input-mappings.ts";
+import { resolveDefaultInputMappingProfileForPlatform } from "../gameplay-input/nintendo64-input-mapping.ts";
 import type { ShowToast } from "../toasts/toast-queue.ts";
 import type { ControllerDeviceDescriptor } from "./controller-descriptor.ts";
 import type { ControllerRuntimeStateSnapshot } from "./controller-repository.ts";

@@ -2,12 +2,12 @@ import {
   defaultAxisDeadzone,
   type EmulatorAnalogTarget,
   type InputBindingSource,
+  maximumDeadzone,
 } from "@retrovane/shared/input";
 import { clamp } from "../../ui-kit/index.ts";
 
 export type AxisSource = Extract<InputBindingSource, { kind: "gamepadAxis" }>;
 
-const maximumDeadzone = 0.95;
 const minimumAnalogCurve = 0.25;
 const maximumAnalogCurve = 4;
 const maximumDiagonalBoost = Math.SQRT2 - 1;

@@ -10,11 +10,11 @@ import {
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { createFallbackControllerSettingsSnapshot } from "../controllers/controller-input-profile.ts";
 import type { DesktopToast } from "../toasts/toast-queue.ts";
-import { nintendo64DesktopInputMappingProfile } from "./default-input-mappings.ts";
 import { createNeutralEmulatorInputState, readPressedButtonIds } from "./emulator-input-state.ts";
 import type { Pad } from "./gamepads.ts";
 import { GameplayInput } from "./gameplay-input.ts";
 import type { MenuInputState } from "./input-state-reader.ts";
+import { nintendo64DesktopInputMappingProfile } from "./nintendo64-input-mapping.ts";
 import { PadCapture } from "./pad-capture.ts";
 import { PointerInput } from "./pointer-input.ts";
 import {

@@ -12,6 +12,7 @@ import {
   type MenuActionId,
   type MenuInputBinding,
   menuActionIds,
+  normalizeSensitivity,
   sourceKey,
 } from "@retrovane/shared/input";
 import { clamp } from "../../ui-kit/index.ts";
@@ -234,8 +235,4 @@ function resolveKeyboardPlayerIndexes(settings: DesktopControllerSettingsSnapsho
     )
     .map(({ playerIndex }) => playerIndex);
   return assigned.length > 0 ? assigned : [0];
-}
-
-export function normalizeSensitivity(value: number | undefined, fallback: number): number {
-  return value !== undefined && Number.isFinite(value) ? clamp(value, 0.5, 1.5) : fallback;
 }

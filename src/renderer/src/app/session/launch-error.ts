@@ -1,3 +1,4 @@
+import { longestLaunchFailure } from "@retrovane/shared/emulation";
 import type { PlatformDescriptor } from "@retrovane/shared/platform";
 import { describeFailure } from "../../plain-failures.ts";
 
@@ -6,7 +7,6 @@ const macPlayStation2UnavailableMessage =
 const coreBinaryMissingPattern = /\bCore binary not found for [^/\s]+\/([^:\s]+):/;
 const unavailableSystemPattern =
   /^This system is not available in the current desktop build:\s*([\w-]+)/i;
-const longestMessage = 240;
 
 /** What a failed launch tells the user. */
 export function createLaunchErrorMessage(
@@ -27,7 +27,7 @@ export function createLaunchErrorMessage(
   if (message.startsWith("Library game not found:")) {
     return "That game is no longer in your library.";
   }
-  return message.length > longestMessage
+  return message.length > longestLaunchFailure
     ? "Game could not be launched. Please try again."
     : message;
 }

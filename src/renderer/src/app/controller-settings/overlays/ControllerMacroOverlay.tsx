@@ -1,4 +1,9 @@
-import { type ControllerMacro, controllerMacroTimingPresets } from "@retrovane/shared/input";
+import {
+  type ControllerMacro,
+  controllerMacroTimingPresets,
+  longestMacroDelayMs,
+  shortestMacroDelayMs,
+} from "@retrovane/shared/input";
 import { Check, Radio, StepBack, Trash2 } from "lucide-react";
 import { useState } from "react";
 import { Badge, Button, clamp, FormRow, NumberInput } from "../../../ui-kit/index.ts";
@@ -21,7 +26,6 @@ interface ControllerMacroOverlayProps {
 }
 
 const limitMessage = "Macro limit reached. Finish or clear the sequence.";
-const [shortestDelayMs, longestDelayMs] = [40, 500];
 
 /** Records buttons in the order in which they are pressed. */
 export function ControllerMacroOverlay({ macro: stored, mode }: ControllerMacroOverlayProps) {
@@ -107,10 +111,12 @@ export function ControllerMacroOverlay({ macro: stored, mode }: ControllerMacroO
           <NumberInput
             aria-label="Delay between presses"
             disabled={timingPresetId !== "custom"}
-            min={shortestDelayMs}
-            max={longestDelayMs}
+            min={shortestMacroDelayMs}
+            max={longestMacroDelayMs}
             value={delayMs}
-            onCommit={(value) => change({ delayMs: clamp(value, shortestDelayMs, longestDelayMs) })}
+            onCommit={(value) =>
+              change({ delayMs: clamp(value, shortestMacroDelayMs, longestMacroDelayMs) })
+            }
           />
         }
       />

@@ -1,4 +1,4 @@
-import type { ControllerAdvancedInputSettings } from "@retrovane/shared/input";
+import { type ControllerAdvancedInputSettings, sensitivityRange } from "@retrovane/shared/input";
 import type { ReactNode } from "react";
 import { Badge, Select, Slider, Toggle } from "../../../ui-kit/index.ts";
 import { useApplication } from "../../root/ApplicationContext.ts";
@@ -157,16 +157,14 @@ function SensitivitySetting({
       <div className={styles.slider}>
         <Slider
           aria-label={setting.title}
-          min={0.5}
-          max={1.5}
-          step={0.05}
+          {...sensitivityRange}
           value={setting.value}
           onValueChange={onChange}
         />
         <span aria-hidden="true">
-          <span>0.5x</span>
+          <span>{sensitivityRange.min}x</span>
           <span>1x</span>
-          <span>1.5x</span>
+          <span>{sensitivityRange.max}x</span>
         </span>
       </div>
     </AdvancedSetting>

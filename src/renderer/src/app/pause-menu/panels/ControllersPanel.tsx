@@ -1,7 +1,10 @@
-import type { ControllerAdvancedInputSettings } from "@retrovane/shared/input";
+import {
+  type ControllerAdvancedInputSettings,
+  normalizeSensitivity,
+  sensitivityRange,
+} from "@retrovane/shared/input";
 import { useStore } from "zustand";
 import { Button, Slider } from "../../../ui-kit/index.ts";
-import { normalizeSensitivity } from "../../gameplay-input/input-state-reader.ts";
 import { useApplication } from "../../root/ApplicationContext.ts";
 import type { PanelProps } from "../InGamePauseMenu.tsx";
 import styles from "../pause-menu.module.css";
@@ -171,9 +174,7 @@ function SensitivitySlider({ label, onChange, value }: SensitivitySliderProps) {
       <Slider
         aria-label={label}
         className={styles.level}
-        min={0.5}
-        max={1.5}
-        step={0.05}
+        {...sensitivityRange}
         value={value}
         onValueChange={onChange}
       />
