@@ -8,7 +8,7 @@ export interface VoiceControlState {
   mode: NetplayVoiceMode;
   muted: boolean;
   pushToTalkHeld: boolean;
-  /** How loud a voice must be. In a room the user's settings say it (`audio-video-settings.ts`). */
+  /** How loud a voice must be. */
   threshold: number;
   /** Until then somebody who pauses between two words still counts as speaking. */
   voiceActivationReleaseAtMs: number | null;
@@ -20,7 +20,7 @@ export const defaultVoiceControlState: VoiceControlState = {
   mode: "voiceActivation",
   muted: false,
   pushToTalkHeld: false,
-  threshold: 0.2,
+  threshold: 0.2, // in a room the user's settings count (`audio-video-settings.ts`)
   voiceActivationReleaseAtMs: null,
 };
 

@@ -1,3 +1,4 @@
+import { normalizeOptionalDesktopGamerTag } from "@retrovane/shared/netplay";
 import * as v from "valibot";
 import type { ServiceContext } from "../frame/context.ts";
 import { type ReceivedRequest, Refusal } from "../frame/received-request.ts";
@@ -5,7 +6,6 @@ import type { LocalService } from "../frame/service.ts";
 import type { Installations } from "../installations/installations.ts";
 
 const claim = v.strictObject({ gamerTag: v.string() });
-const tagRule = /^[A-Za-z0-9._-]{3,24}$/;
 
 interface StoredTag {
   gamerTag: string;
@@ -70,7 +70,9 @@ export class GamerTags implements LocalService {
 }
 
 function requireValid(gamerTag: string): void {
-  if (!tagRule.test(gamerTag)) throw new Refusal(400, "", { code: "DESKTOP_GAMER_TAG_INVALID" });
+  if (normalizeOptionalDesktopGamerTag(gamerTag)?.gamerTag !== gamerTag) {
+    throw new Refusal(400, "", { code: "DESKTOP_GAMER_TAG_INVALID" });
+  }
 }
 
 function describe(stored: StoredTag | undefined) {

@@ -26,7 +26,7 @@ export interface DesktopNetplayControllerRuntimePolicy extends Readonly<NetplayC
 }
 
 const mebibyte = 1024 * 1024;
-const fastWarmup = { frameCount: 3, timeoutMs: 5_000 };
+export const defaultWarmupPolicy = { frameCount: 3, timeoutMs: 5_000 };
 const initialisationWarmup = { frameCount: 60, timeoutMs: 8_000 };
 const hashFromStart = { enabled: true, firstReportFrame: 0 };
 const noHash = { enabled: false, firstReportFrame: 0 };
@@ -57,7 +57,7 @@ function createPolicy(
     postLoadSnapshotValidation: true,
     stateFormat: resolveNetplayStateFormat({ coreId, platformId }),
     stateHash: noHash,
-    startupWarmup: fastWarmup,
+    startupWarmup: defaultWarmupPolicy,
     systemDataHashRequired: false,
     ...differences,
   };

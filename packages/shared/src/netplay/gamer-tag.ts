@@ -27,12 +27,14 @@ export const reservedGamerTags: readonly string[] = [
   "system",
 ];
 
+export const longestGamerTag = 24;
+
 export function validateDesktopGamerTag(text: string): DesktopGamerTagValidation {
   const gamerTag = text.trim().replace(/\s+/g, " ");
   const normalizedGamerTag = gamerTag.toLowerCase();
   const characterCount = [...gamerTag].length;
   if (characterCount === 0) return { error: "empty", ok: false };
-  if (characterCount < 3 || characterCount > 24) return { error: "length", ok: false };
+  if (characterCount < 3 || characterCount > longestGamerTag) return { error: "length", ok: false };
   if (!/^[A-Za-z0-9._-]+$/.test(gamerTag)) return { error: "characters", ok: false };
   if (reservedGamerTags.includes(normalizedGamerTag)) return { error: "reserved", ok: false };
   return { ok: true, value: { gamerTag, normalizedGamerTag } };

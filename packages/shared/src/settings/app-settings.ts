@@ -31,6 +31,7 @@ export interface DesktopAppSettingsSnapshot {
   netplay: {
     enabled: boolean;
     gamerTag: string | null;
+    /** Without effect: the relay chooses what fits the players' lines. */
     inputDelayFrames: number;
     relayBaseUrl: string;
   };

@@ -1,4 +1,5 @@
 import type { FrameReadyEventPayload } from "@retrovane/shared/emulation";
+import { defaultWarmupPolicy } from "@retrovane/shared/netplay";
 import type { RunnerProcessManager } from "../../runner/runner-process-manager.ts";
 
 /** Waits until a freshly loaded game has really produced frames. */
@@ -8,9 +9,9 @@ export class RunnerFrameWaiter {
   ) {}
 
   waitForSessionFrames({
-    minimumFrameCount = 3,
+    minimumFrameCount = defaultWarmupPolicy.frameCount,
     sessionId,
-    timeoutMs = 5_000,
+    timeoutMs = defaultWarmupPolicy.timeoutMs,
   }: {
     minimumFrameCount?: number;
     sessionId: string;

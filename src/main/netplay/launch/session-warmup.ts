@@ -1,11 +1,10 @@
 import {
+  defaultWarmupPolicy,
   type NetplayCoreIdentity,
   resolveDesktopNetplayControllerRuntimePolicy,
 } from "@retrovane/shared/netplay";
 import type { RunnerProcessManager } from "../../runner/runner-process-manager.ts";
 import type { RunnerFrameWaiter } from "./frame-waiter.ts";
-
-const defaultWarmupPolicy = { frameCount: 3, timeoutMs: 5_000 };
 
 function resolveDesktopNetplayStartupWarmupPolicy(identity: NetplayCoreIdentity) {
   return (

@@ -3,6 +3,7 @@ import { useLayoutEffect, useRef } from "react";
 import { selectOnceClicked } from "../../ui-kit/index.ts";
 import {
   formatNetplayInviteCodeInput,
+  inviteCodeLength,
   inviteCodeSplitIndex,
   isNetplayInviteCodeComplete,
   normalizeNetplayInviteCodeCharacters,
@@ -17,9 +18,9 @@ interface NetplayInviteCodeInputProps {
   value: string;
 }
 
-const cells = [0, 1, 2, 3, 4, 5];
+const cells = [...Array(inviteCodeLength).keys()];
 
-/** One real field over six boxes, so that typing, pasting and selecting work as everywhere. */
+/** One real field over the boxes, so that typing, pasting and selecting work as everywhere. */
 export function NetplayInviteCodeInput({
   disabled = false,
   onChange,
@@ -72,7 +73,7 @@ export function NetplayInviteCodeInput({
         autoCapitalize="characters"
         autoComplete="one-time-code"
         disabled={disabled}
-        maxLength={6}
+        maxLength={inviteCodeLength}
         spellCheck={false}
         value={characters}
         onChange={(event) => {

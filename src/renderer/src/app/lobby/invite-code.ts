@@ -1,4 +1,4 @@
-const inviteCodeLength = 6;
+export const inviteCodeLength = 6;
 export const inviteCodeSplitIndex = 4;
 
 /** The bare characters; everything else is dropped, never refused. */

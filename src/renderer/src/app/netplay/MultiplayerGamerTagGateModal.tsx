@@ -1,4 +1,4 @@
-import { validateDesktopGamerTag } from "@retrovane/shared/netplay";
+import { longestGamerTag, validateDesktopGamerTag } from "@retrovane/shared/netplay";
 import { BadgeCheck, Gamepad2 } from "lucide-react";
 import { useId } from "react";
 import { useStore } from "zustand";
@@ -58,7 +58,7 @@ export function MultiplayerGamerTagGateModal() {
             aria-label="Gamer tag"
             autoComplete="off"
             disabled={saving}
-            maxLength={24}
+            maxLength={longestGamerTag}
             placeholder="RetrovanePlayer"
             spellCheck={false}
             value={text}

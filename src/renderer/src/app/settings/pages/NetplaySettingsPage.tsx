@@ -1,4 +1,7 @@
-import { desktopNetplayControllerRuntimePolicies } from "@retrovane/shared/netplay";
+import {
+  desktopNetplayControllerRuntimePolicies,
+  longestGamerTag,
+} from "@retrovane/shared/netplay";
 import { defaultPlatformDescriptors } from "@retrovane/shared/platform";
 import { BadgeCheck, CircleCheck, Network, Play, Send, Trash2, User, Users } from "lucide-react";
 import { useEffect } from "react";
@@ -105,7 +108,7 @@ function GamerTagRow() {
           <Input
             aria-label="Gamer tag"
             disabled={isBusy}
-            maxLength={24}
+            maxLength={longestGamerTag}
             placeholder="RetrovanePlayer"
             spellCheck={false}
             value={text}
