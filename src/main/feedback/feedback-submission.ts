@@ -3,16 +3,15 @@ import {
   type DesktopFeedbackPayload,
   type DesktopFeedbackSubmissionResult,
   isDesktopFeedbackSubject,
+  maximumContactEmailLength,
+  maximumFeedbackMessageLength,
+  minimumFeedbackMessageLength,
 } from "@retrovane/shared/feedback";
 import * as v from "valibot";
 import type { DesktopServiceConfigurationSnapshotService } from "../backend/service-configuration.ts";
 import { describeRefusal, sendServiceRequest } from "../backend/service-request.ts";
 import { readClientFacts, readShellVersions } from "../security/client-facts.ts";
 import type { DesktopRequestSigner } from "../security/request-signer.ts";
-
-const minimumMessageLength = 3;
-const maximumMessageLength = 4000;
-const maximumContactEmailLength = 320;
 
 const receipt = v.object({ acceptedAt: v.string(), feedbackId: v.string() });
 
@@ -56,15 +55,17 @@ export function normalizeDesktopFeedbackPayload(
   const { subject } = payload;
   if (!isDesktopFeedbackSubject(subject)) throw new Error("Choose a feedback type.");
   const message = payload.message.trim();
-  if (message.length < minimumMessageLength) {
-    throw new Error("Feedback message must be at least 3 characters.");
+  if (message.length < minimumFeedbackMessageLength) {
+    throw new Error(
+      `Feedback message must be at least ${minimumFeedbackMessageLength} characters.`,
+    );
   }
-  if (message.length > maximumMessageLength) {
-    throw new Error("Feedback message must be 4000 characters or less.");
+  if (message.length > maximumFeedbackMessageLength) {
+    throw new Error(`Feedback message must be ${maximumFeedbackMessageLength} characters or less.`);
   }
   const contactEmail = payload.contactEmail?.trim() || null;
   if (contactEmail && contactEmail.length > maximumContactEmailLength) {
-    throw new Error("Contact email must be 320 characters or less.");
+    throw new Error(`Contact email must be ${maximumContactEmailLength} characters or less.`);
   }
   return { contactEmail, message, subject };
 }

@@ -1,10 +1,12 @@
-import type { DesktopReleaseChannel, UpdateArtifact } from "@retrovane/shared/account";
+import {
+  type DesktopReleaseChannel,
+  isDesktopReleaseChannel,
+  type UpdateArtifact,
+} from "@retrovane/shared/account";
 import { app } from "electron";
 
 export type DesktopClientPlatform = UpdateArtifact["platform"];
 export type DesktopClientArch = UpdateArtifact["arch"];
-
-const releaseChannels: readonly string[] = ["dev", "beta", "stable"];
 
 /** What the maker's services are told about this computer and this build. */
 export function readClientFacts() {
@@ -36,6 +38,6 @@ export function resolveDesktopReleaseChannel(
   isPackaged: boolean,
 ): DesktopReleaseChannel {
   const channel = environment.RETROVANE_RELEASE_CHANNEL?.trim().toLowerCase() ?? "";
-  if (releaseChannels.includes(channel)) return channel as DesktopReleaseChannel;
+  if (isDesktopReleaseChannel(channel)) return channel;
   return isPackaged ? "stable" : "dev";
 }

@@ -1,9 +1,9 @@
-import type { DesktopUpdateCheckResult } from "@retrovane/shared/account";
+import { type DesktopUpdateCheckResult, desktopReleaseChannels } from "@retrovane/shared/account";
 import * as v from "valibot";
 
 const textOrNull = v.nullable(v.string());
 const numberOrNull = v.nullable(v.number());
-const releaseChannel = v.picklist(["dev", "beta", "stable"]);
+const releaseChannel = v.picklist(desktopReleaseChannels);
 
 const updateAlert = v.looseObject({
   dismissible: v.boolean(),

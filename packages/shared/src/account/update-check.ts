@@ -1,9 +1,13 @@
+import { isMemberOf } from "../is-member-of.ts";
+
 export interface DesktopUpdateCheckRequest {
   dismissedUpdateIds: string[];
   lastSeenUpdateId: string | null;
 }
 
-export type DesktopReleaseChannel = "dev" | "beta" | "stable";
+export const desktopReleaseChannels = ["dev", "beta", "stable"] as const;
+export type DesktopReleaseChannel = (typeof desktopReleaseChannels)[number];
+export const isDesktopReleaseChannel = isMemberOf(desktopReleaseChannels);
 
 export interface UpdatePolicy {
   latestVersion: string;

@@ -10,6 +10,10 @@ export const desktopFeedbackSubjects = [
 export type DesktopFeedbackSubject = (typeof desktopFeedbackSubjects)[number];
 export const isDesktopFeedbackSubject = isMemberOf(desktopFeedbackSubjects);
 
+export const minimumFeedbackMessageLength = 3;
+export const maximumFeedbackMessageLength = 4000;
+export const maximumContactEmailLength = 320;
+
 export interface DesktopFeedbackPayload {
   contactEmail?: string | null;
   message: string;

@@ -1,10 +1,11 @@
-import type { DesktopFeedbackSubject } from "@retrovane/shared/feedback";
+import {
+  type DesktopFeedbackSubject,
+  maximumFeedbackMessageLength,
+  minimumFeedbackMessageLength,
+} from "@retrovane/shared/feedback";
 import { createStore, type StoreApi } from "zustand/vanilla";
 import type { DesktopServices } from "../services/desktop-services.ts";
 import type { SettingsDialog } from "./settings-dialog.ts";
-
-export const minimumFeedbackMessageLength = 3;
-export const maximumFeedbackMessageLength = 4000;
 
 interface FeedbackState {
   contactEmail: string;

@@ -7,7 +7,7 @@ import { useApplication } from "../root/ApplicationContext.ts";
 import styles from "./DesktopToastPortal.module.css";
 import type { DesktopToast } from "./toast-queue.ts";
 
-/** The newest three messages, above everything else. */
+/** The newest messages, above everything else. */
 export function DesktopToastPortal() {
   const { dismissToast, holdToast, store } = useApplication().toasts;
   const toasts = useStore(store, (state) => state.toasts);

@@ -1,4 +1,9 @@
-import type { DesktopFeedbackSubject } from "@retrovane/shared/feedback";
+import {
+  type DesktopFeedbackSubject,
+  maximumContactEmailLength,
+  maximumFeedbackMessageLength,
+  minimumFeedbackMessageLength,
+} from "@retrovane/shared/feedback";
 import { Check, Send } from "lucide-react";
 import { useStore } from "zustand";
 import {
@@ -11,11 +16,7 @@ import {
   Textarea,
 } from "../../../ui-kit/index.ts";
 import { useApplication } from "../../root/ApplicationContext.ts";
-import {
-  canSubmitFeedback,
-  maximumFeedbackMessageLength,
-  minimumFeedbackMessageLength,
-} from "../feedback.ts";
+import { canSubmitFeedback } from "../feedback.ts";
 import { scrollToNotice } from "../scroll-to-notice.ts";
 import styles from "./FeedbackSettingsPage.module.css";
 
@@ -100,7 +101,7 @@ export function FeedbackSettingsPage() {
             <Input
               aria-label="Contact email"
               autoComplete="email"
-              maxLength={320}
+              maxLength={maximumContactEmailLength}
               placeholder="you@example.com"
               type="email"
               value={contactEmail}
