@@ -8,7 +8,10 @@ import type {
 import type { DesktopDropboxCloudBackupService } from "./dropbox-cloud-backup-service.ts";
 import type { ReportUploadProgress } from "./dropbox-upload.ts";
 
-/** Backups in an account that the user has elsewhere. So far there is one kind of account. */
+/**
+ * Backups in an account that the user has elsewhere, where they stay until the user deletes them. So
+ * far there is one kind of account.
+ */
 export class DesktopCloudBackupService {
   constructor(private readonly dropbox: DesktopDropboxCloudBackupService) {}
 

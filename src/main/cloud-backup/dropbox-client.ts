@@ -1,8 +1,10 @@
 import type { DropboxAccess } from "./dropbox-access.ts";
 import type { DesktopDropboxCloudBackupConfiguration } from "./dropbox-configuration.ts";
-import { type DropboxRequestOptions, fetchDropbox } from "./fetch-dropbox.ts";
-
-const dropboxContentTimeoutMilliseconds = 600_000;
+import {
+  type DropboxRequestOptions,
+  dropboxContentTimeoutMilliseconds,
+  fetchDropbox,
+} from "./fetch-dropbox.ts";
 
 /** Asks Dropbox in the user's name. */
 export class DropboxClient {

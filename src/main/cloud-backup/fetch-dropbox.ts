@@ -2,6 +2,7 @@ import { setTimeout as delay } from "node:timers/promises";
 import * as v from "valibot";
 
 const dropboxApiTimeoutMilliseconds = 30_000;
+export const dropboxContentTimeoutMilliseconds = 600_000;
 /** For requests that may be sent again. */
 export const dropboxRetryCount = 2;
 const firstWaitMs = 500;

@@ -1,9 +1,9 @@
-import type {
-  LibraryGameMetadataLookupState,
-  LibraryGameMetadataLookupStateUpdate,
-  MetadataResolutionResult,
+import {
+  type LibraryGameMetadataLookupState,
+  type LibraryGameMetadataLookupStateUpdate,
+  type MetadataResolutionResult,
+  noMatchStatuses,
 } from "@retrovane/shared/library";
-import { noMatchStatuses } from "./response-mapping.ts";
 
 /** What became of a game's lookup; "cancelled" was never looked up. */
 export type LibraryMetadataJobResult = "cancelled" | "completed" | "failed" | "retry";

@@ -4,12 +4,14 @@ import type { RemoteArtworkImportResult } from "@retrovane/shared/library";
 import { sendServiceRequest } from "../backend/service-request.ts";
 import type { DesktopArtworkAssetImporter } from "../library/artwork/artwork-asset-importer.ts";
 import { resolveArtworkExtension } from "../library/artwork/artwork-download.ts";
-import { maxRemoteArtworkBytes } from "../library/artwork/artwork-image.ts";
+import {
+  maxRemoteArtworkBytes,
+  remoteArtworkTimeLimitMs,
+} from "../library/artwork/artwork-image.ts";
 import { chooseRequestSigner, type ServiceSigners } from "../security/choose-request-signer.ts";
 import { logMetadataDebug } from "./debug-log.ts";
 
 const remoteArtworkImportRetryDelaysMs = [300, 1200, 3000];
-const timeLimitMs = 60_000;
 
 export const noArtworkImport: RemoteArtworkImportResult = {
   byteLength: null,
@@ -64,7 +66,12 @@ export class DesktopRemoteArtworkImportService {
   ): Promise<RemoteArtworkImportResult> {
     const url = new URL(remoteCoverUrl);
     const answer = await sendServiceRequest(
-      { byteLimit: maxRemoteArtworkBytes, method: "GET", timeLimitMs, url },
+      {
+        byteLimit: maxRemoteArtworkBytes,
+        method: "GET",
+        timeLimitMs: remoteArtworkTimeLimitMs,
+        url,
+      },
       chooseRequestSigner(url, configuration, this.signers),
     );
     const { bytes, headers, isSuccess, status: responseStatus } = answer;

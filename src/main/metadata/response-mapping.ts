@@ -2,6 +2,7 @@ import {
   defaultGameGenreDescriptors,
   type LibraryGame,
   type LibraryGameMetadataPayload,
+  noMatchStatuses,
   type RemoteLibraryGameMetadata,
   type RemoteLibraryGameMetadataCache,
 } from "@retrovane/shared/library";
@@ -75,13 +76,6 @@ export function createRemoteLibraryGameMetadataCache({
   };
 }
 
-export const noMatchStatuses: readonly string[] = [
-  "lookup_not_found",
-  "no-match",
-  "no_match",
-  "not-found",
-  "not_found",
-];
 const matchStatuses = ["found", "lookup_matched", "matched", "matched_no_art", "success"];
 
 export function isResolvedMetadataMatch(metadata: RemoteLibraryGameMetadata): boolean {

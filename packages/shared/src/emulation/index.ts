@@ -1,4 +1,5 @@
 export * from "./clips.ts";
+export * from "./entry-text-limits.ts";
 export * from "./frames.ts";
 export * from "./input-state.ts";
 export * from "./runner-protocol.ts";

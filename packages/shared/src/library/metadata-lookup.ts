@@ -81,6 +81,15 @@ export const idleProgressSnapshot: LibraryMetadataProgressSnapshot = {
   updatedCount: 0,
 };
 
+/** By which the metadata service says that it doesn't know a game. */
+export const noMatchStatuses: readonly string[] = [
+  "lookup_not_found",
+  "no-match",
+  "no_match",
+  "not-found",
+  "not_found",
+];
+
 /** The console's id as the metadata service knows it. */
 export function resolveMetadataServerSystemId(platformId: PlatformId): string {
   if (platformId === "ds") return "nds";

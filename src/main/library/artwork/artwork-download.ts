@@ -5,9 +5,8 @@ import {
   maxRemoteArtworkBytes,
   readExtension,
   readMediaType,
+  remoteArtworkTimeLimitMs,
 } from "./artwork-image.ts";
-
-const downloadTimeLimitMs = 60_000;
 
 export interface DownloadedArtwork {
   bytes: Buffer;
@@ -22,7 +21,7 @@ export async function downloadArtwork(sourceUrl: string): Promise<DownloadedArtw
     throw new Error("Artwork URL must start with http:// or https://.");
   }
   const download = new AbortController();
-  const signal = AbortSignal.any([download.signal, AbortSignal.timeout(downloadTimeLimitMs)]);
+  const signal = AbortSignal.any([download.signal, AbortSignal.timeout(remoteArtworkTimeLimitMs)]);
   try {
     const response = await fetch(url, { signal }).catch(failPlainly);
     if (!response.ok) throw new Error(`Artwork download failed with HTTP ${response.status}.`);

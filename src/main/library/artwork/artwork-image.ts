@@ -2,6 +2,7 @@ import { createHash } from "node:crypto";
 import { sanitizePathSegment } from "../managed/path-segments.ts";
 
 export const maxRemoteArtworkBytes = 15 * 1024 * 1024;
+export const remoteArtworkTimeLimitMs = 60_000;
 
 const supportedArtworkExtensions = ["avif", "jpg", "jpeg", "png", "webp"];
 

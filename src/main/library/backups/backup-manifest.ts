@@ -11,12 +11,14 @@ import { normalizeBackupArchivePath } from "./archive-paths.ts";
 import { countSystems } from "./system-records.ts";
 
 export const desktopBackupFormatId = "retrovane-desktop-backup";
+export const desktopBackupFormatVersion = 3;
 /** Written by earlier versions, for libraries alone. */
 const libraryBackupFormatId = "retrovane-desktop-library-backup";
 export const desktopBackupManifestPath = "retrovane-backup.json";
 
 export type BackupFormatId = typeof desktopBackupFormatId | typeof libraryBackupFormatId;
 
+/** All that a backup can hold; clips and BIOS files are in none. */
 export type BackupFileRole =
   | "artwork"
   | "cheatSet"
@@ -141,7 +143,7 @@ function isSupportedManifest(stored: unknown): stored is BackupManifest {
   if (!isRecord(stored)) return false;
   const { format, formatVersion } = stored;
   return (
-    ((format === desktopBackupFormatId && formatVersion === 3) ||
+    ((format === desktopBackupFormatId && formatVersion === desktopBackupFormatVersion) ||
       (format === libraryBackupFormatId && formatVersion === 1)) &&
     typeof stored.appVersion === "string" &&
     typeof stored.createdAt === "string" &&

@@ -8,6 +8,7 @@ import {
   type BackupGameRecord,
   type BackupManifest,
   desktopBackupFormatId,
+  desktopBackupFormatVersion,
 } from "./backup-manifest.ts";
 import { ByteProgress } from "./byte-progress.ts";
 import type { DesktopBackupCollaborators } from "./create-backups.ts";
@@ -122,7 +123,7 @@ export class DesktopBackupExportPlanBuilder {
         appVersion: getAppVersion(),
         createdAt: new Date().toISOString(),
         format: desktopBackupFormatId,
-        formatVersion: 3,
+        formatVersion: desktopBackupFormatVersion,
         games: gameRecords,
         romScope,
         security: {

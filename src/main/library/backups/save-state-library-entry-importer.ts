@@ -2,6 +2,7 @@ import { randomUUID } from "node:crypto";
 import { writeFile } from "node:fs/promises";
 import path from "node:path";
 import { readJsonFile } from "@retrovane/node-kit/atomic-file";
+import { saveStateTextLimits } from "@retrovane/shared/emulation";
 import { isRecord } from "../../settings/members.ts";
 import type { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
 import { isSafePathSegment } from "../managed/path-segments.ts";
@@ -25,7 +26,6 @@ import {
   groupSaveStateLibraryRecords,
 } from "./save-state-groups.ts";
 
-const longestTitle = 96;
 const metadataFileName = "metadata.json";
 
 /** Brings back the states that the user kept, each once. */
@@ -101,7 +101,7 @@ export class DesktopBackupSaveStateLibraryEntryImporter {
       notesFormat: normalizeSaveStateLibraryNotesFormat(readText("notesFormat")),
       sourceSlotId: readText("sourceSlotId") ?? "imported",
       tags: normalizeTags(readTexts(source.tags)),
-      title: normalizeTitle(readText("title"), longestTitle) ?? "Imported Save State",
+      title: normalizeTitle(readText("title"), saveStateTextLimits.title) ?? "Imported Save State",
       updatedAt: readText("updatedAt") ?? now,
     });
     return true;

@@ -2,12 +2,13 @@ import { randomUUID } from "node:crypto";
 import { copyFile, mkdir, rm } from "node:fs/promises";
 import path from "node:path";
 import { replaceFileAtomically } from "@retrovane/node-kit/atomic-file";
-import type {
-  ClipLibraryEntry,
-  ClipLibraryEntryMetadata,
-  ClipLibraryEntryUpdate,
-  ClipMode,
-  RunnerActiveSession,
+import {
+  type ClipLibraryEntry,
+  type ClipLibraryEntryMetadata,
+  type ClipLibraryEntryUpdate,
+  type ClipMode,
+  clipTextLimits,
+  type RunnerActiveSession,
 } from "@retrovane/shared/emulation";
 import { dialog, shell } from "electron";
 import { findFile } from "../find-file.ts";
@@ -32,10 +33,7 @@ import {
 } from "../media/media-urls.ts";
 
 const videoExtension = ".mp4";
-const maxTitleLength = 120;
 const maxVideoBaseNameLength = 120;
-const maxNotesLength = 2000;
-const maxExternalLinkLength = 500;
 
 /** The folder of a clip that the runner is about to write. */
 export interface PendingClipLibraryEntry {
@@ -148,14 +146,14 @@ export class DesktopClipLibraryService {
     return this.entries.update(request, (stored) => ({
       ...stored,
       ...(externalLink !== undefined && {
-        externalLink: trimToLength(externalLink, maxExternalLinkLength),
+        externalLink: trimToLength(externalLink, clipTextLimits.externalLink),
       }),
-      ...(notes !== undefined && { notes: trimToLength(notes, maxNotesLength) }),
+      ...(notes !== undefined && { notes: trimToLength(notes, clipTextLimits.notes) }),
       ...(notesFormat !== undefined && {
         notesFormat: normalizeSaveStateLibraryNotesFormat(notesFormat),
       }),
       ...(tags !== undefined && { tags: normalizeTags(tags) }),
-      title: normalizeTitle(title, maxTitleLength) ?? stored.title,
+      title: normalizeTitle(title, clipTextLimits.title) ?? stored.title,
       updatedAt: new Date().toISOString(),
     }));
   }
@@ -188,7 +186,7 @@ function normalizeMetadata(stored: Record<string, unknown>): ClipLibraryEntryMet
   const metadata = stored as unknown as ClipLibraryEntryMetadata;
   return {
     ...metadata,
-    notes: trimToLength(metadata.notes, maxNotesLength),
+    notes: trimToLength(metadata.notes, clipTextLimits.notes),
     notesFormat: normalizeSaveStateLibraryNotesFormat(metadata.notesFormat),
   };
 }

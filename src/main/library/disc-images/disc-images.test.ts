@@ -1,13 +1,13 @@
 import path from "node:path";
 import { createTestFolder } from "@retrovane/node-kit/testing/test-files";
 import { describe, expect, it } from "vitest";
+import { parseDiscSetTitleFromPathLike } from "../disc-sets/disc-set-title.ts";
 import {
   isLikelyDiscCompanionTrackFilePath,
   parseDescriptorReferencePaths,
   renameDescriptorReferences,
 } from "./descriptor-references.ts";
 import { collectDiscCompanionFileReferences, readDiscImage } from "./disc-image.ts";
-import { parseDiscSetTitleFromPathLike } from "./disc-set-title.ts";
 import { FolderPlace } from "./file-place.ts";
 import { createManagedMultiDiscM3uContent } from "./generated-playlist.ts";
 

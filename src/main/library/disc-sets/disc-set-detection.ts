@@ -1,7 +1,6 @@
 import { letOthersRun } from "@retrovane/node-kit/slices";
 import type { LibraryGame } from "@retrovane/shared/library";
 import { supportsLibraryDiscSets } from "@retrovane/shared/platform";
-import { hasOnlyLatinLetters } from "../disc-images/disc-set-title.ts";
 import { groupBy } from "../group-by.ts";
 import {
   createFormerAutoGroupKey,
@@ -15,6 +14,7 @@ import type {
   LibraryGameDiscSetEntry as DiscSet,
   DesktopLibraryGameDiscSetRecord as DiscSetRecord,
 } from "./disc-set-record.ts";
+import { hasOnlyLatinLetters } from "./disc-set-title.ts";
 
 type GameById = ReadonlyMap<string, LibraryGame>;
 

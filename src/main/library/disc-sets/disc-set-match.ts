@@ -1,11 +1,11 @@
 import type { LibraryGame } from "@retrovane/shared/library";
+import { formatLibraryGameTitle } from "../rom-metadata/game-title.ts";
+import type { LibraryGameDiscSetEntry } from "./disc-set-record.ts";
 import {
   createFormerDiscSetGroupKey,
   type ParsedDiscSetTitle,
   parseDiscSetTitleFromPathLike,
-} from "../disc-images/disc-set-title.ts";
-import { formatLibraryGameTitle } from "../rom-metadata/game-title.ts";
-import type { LibraryGameDiscSetEntry } from "./disc-set-record.ts";
+} from "./disc-set-title.ts";
 
 export interface LibraryGameDiscSetMatch extends ParsedDiscSetTitle {
   autoGroupKey: string;

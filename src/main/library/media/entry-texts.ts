@@ -1,10 +1,8 @@
-import type { NotesFormat } from "@retrovane/shared/emulation";
+import { longestTag, maxTags, type NotesFormat } from "@retrovane/shared/emulation";
 import { fitFileName, sanitizeFileName } from "../managed/path-segments.ts";
 
 // What the user writes about clips and saved states, brought into bounds.
 
-const maxTagLength = 32;
-const maxTagCount = 24;
 const maxExportFileNameLength = 96;
 
 export function collapseWhitespace(text: string): string {
@@ -21,8 +19,8 @@ export function normalizeTitle(title: string | null | undefined, maxLength: numb
 }
 
 export function normalizeTags(tags: readonly string[] | null | undefined): string[] {
-  const cleaned = (tags ?? []).map((tag) => collapseWhitespace(tag).slice(0, maxTagLength));
-  return [...new Set(cleaned.filter(Boolean))].slice(0, maxTagCount);
+  const cleaned = (tags ?? []).map((tag) => collapseWhitespace(tag).slice(0, longestTag));
+  return [...new Set(cleaned.filter(Boolean))].slice(0, maxTags);
 }
 
 export const defaultSaveStateLibraryNotesFormat: NotesFormat = "plainText";

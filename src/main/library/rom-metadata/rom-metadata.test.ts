@@ -2,7 +2,7 @@ import { truncate } from "node:fs/promises";
 import path from "node:path";
 import { createTestFolder } from "@retrovane/node-kit/testing/test-files";
 import { describe, expect, it } from "vitest";
-import { parseDiscSetTitleFromPathLike } from "../disc-images/disc-set-title.ts";
+import { parseDiscSetTitleFromPathLike } from "../disc-sets/disc-set-title.ts";
 import {
   formatLibraryGameTitle,
   isSerialLikeDiscImageFileName,

@@ -1,9 +1,10 @@
 import { randomUUID } from "node:crypto";
 import { copyFile, writeFile } from "node:fs/promises";
-import type {
-  SaveStateLibraryEntry,
-  SaveStateLibraryEntryNotes,
-  SaveStateSlotRequest,
+import {
+  type SaveStateLibraryEntry,
+  type SaveStateLibraryEntryNotes,
+  type SaveStateSlotRequest,
+  saveStateTextLimits,
 } from "@retrovane/shared/emulation";
 import { dialog, shell } from "electron";
 import { findFile } from "../find-file.ts";
@@ -30,7 +31,6 @@ import {
   type SaveStateFiles,
 } from "./save-state-slots.ts";
 
-const maxTitleLength = 96;
 const archiveFilter = { name: "Retrovane save state archive", extensions: ["rvsave"] };
 
 /** States that the user keeps beside the fixed slots, until they delete them. */
@@ -77,7 +77,7 @@ export class DesktopSaveStateLibraryService {
         ...(request.tags ?? []),
       ]),
       title:
-        normalizeTitle(request.title, maxTitleLength) ??
+        normalizeTitle(request.title, saveStateTextLimits.title) ??
         createDefaultTitle(request.slotId, createdAt),
       updatedAt: createdAt.toISOString(),
     };
@@ -105,7 +105,7 @@ export class DesktopSaveStateLibraryService {
         notesFormat: normalizeSaveStateLibraryNotesFormat(notesFormat),
       }),
       ...(tags !== undefined && { tags: normalizeSaveStateTags(tags) }),
-      title: normalizeTitle(title, maxTitleLength) ?? stored.title,
+      title: normalizeTitle(title, saveStateTextLimits.title) ?? stored.title,
       updatedAt: new Date().toISOString(),
     }));
   }
@@ -166,7 +166,7 @@ export class DesktopSaveStateLibraryService {
       notesFormat: archived.notesFormat,
       sourceSlotId: archived.sourceSlotId,
       tags: normalizeSaveStateTags(archived.tags),
-      title: normalizeTitle(archived.title, maxTitleLength) ?? "Imported Save State",
+      title: normalizeTitle(archived.title, saveStateTextLimits.title) ?? "Imported Save State",
       updatedAt: importedAt,
     };
     const { previewFilePath, stateFilePath } = this.resolveFiles(metadata);

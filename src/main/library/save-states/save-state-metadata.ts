@@ -1,11 +1,13 @@
-import type { NotesFormat } from "@retrovane/shared/emulation";
+import {
+  maxSaveStateLibraryNotesLength,
+  type NotesFormat,
+  reservedTag,
+} from "@retrovane/shared/emulation";
 import {
   normalizeSaveStateLibraryNotesFormat,
   normalizeTags,
   trimToLength,
 } from "../media/entry-texts.ts";
-
-const maxSaveStateLibraryNotesLength = 1000;
 
 /** The record beside each kept state. */
 export interface SaveStateLibraryEntryMetadata {
@@ -37,7 +39,6 @@ export function normalizeSaveStateLibraryNotes(notes: string | null | undefined)
   return trimToLength(notes, maxSaveStateLibraryNotesLength);
 }
 
-/** "Library" is no tag: every entry would carry it. */
 export function normalizeSaveStateTags(tags: readonly string[] | null | undefined): string[] {
-  return normalizeTags(tags?.filter((tag) => tag.trim().toLowerCase() !== "library"));
+  return normalizeTags(tags?.filter((tag) => tag.trim().toLowerCase() !== reservedTag));
 }

@@ -6,7 +6,7 @@ import {
   createFormerDiscSetGroupKey,
   type ParsedDiscSetTitle,
   parseDiscSetTitleFromPathLike,
-} from "../disc-images/disc-set-title.ts";
+} from "../disc-sets/disc-set-title.ts";
 
 /** Sheets of one archive whose names make them the discs of one game. */
 export interface ArchiveDiscSet {

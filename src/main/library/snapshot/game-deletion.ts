@@ -18,7 +18,10 @@ export function resolveDeleteLibraryGameTargets(
   return [{ id: requestedId, source: game?.source }];
 }
 
-/** Removes what the library has of the games, and keeps them from coming back under any name. */
+/**
+ * Removes what the library has of the games; files elsewhere stay. No watch folder brings them back,
+ * under whatever name: only an import of their files or of a backup does.
+ */
 export async function deleteGames(
   targets: readonly DeletionTarget[],
   services: DesktopLibrarySnapshotServices,

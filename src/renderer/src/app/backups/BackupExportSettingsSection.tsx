@@ -8,9 +8,9 @@ import { SelectRow, SwitchRow } from "../settings/SettingRows.tsx";
 import {
   type BackupPresetMode,
   backupPresetCategories,
-  createPlaceOptions,
   resolveBackupPresetMode,
-} from "./backup-texts.ts";
+} from "./backup-presets.ts";
+import { createPlaceOptions } from "./backup-texts.ts";
 import styles from "./backups.module.css";
 import { canExport, findDropbox } from "./backups.ts";
 

@@ -2,12 +2,8 @@ import type { BackupPreview, CloudBackupSnapshot } from "@retrovane/shared/backu
 import { idleDesktopBackupProgressSnapshot } from "@retrovane/shared/backup";
 import { beforeEach, expect, test, vi } from "vitest";
 import { formatByteCount } from "../format-byte-count.ts";
-import {
-  backupPresetCategories,
-  createBackupProgressLabel,
-  getBackupProgressPercent,
-  resolveBackupPresetMode,
-} from "./backup-texts.ts";
+import { backupPresetCategories, resolveBackupPresetMode } from "./backup-presets.ts";
+import { createBackupProgressLabel, getBackupProgressPercent } from "./backup-texts.ts";
 import { Backups } from "./backups.ts";
 
 const summary = {

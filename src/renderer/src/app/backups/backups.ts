@@ -13,11 +13,8 @@ import { createStore, type StoreApi } from "zustand/vanilla";
 import { formatByteCount } from "../format-byte-count.ts";
 import type { DesktopServices } from "../services/desktop-services.ts";
 import type { SettingsDialog } from "../settings/settings-dialog.ts";
-import {
-  createImportMessage,
-  createSettingsErrorMessage,
-  defaultBackupCategories,
-} from "./backup-texts.ts";
+import { defaultBackupCategories } from "./backup-presets.ts";
+import { createImportMessage, createSettingsErrorMessage } from "./backup-texts.ts";
 
 export type BackupPlace = "dropbox" | "local";
 

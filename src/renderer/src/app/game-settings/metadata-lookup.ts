@@ -1,11 +1,10 @@
-import type {
-  LibraryGame,
-  LibraryGameMetadataPayload,
-  MetadataResolutionResult,
+import {
+  type LibraryGame,
+  type LibraryGameMetadataPayload,
+  type MetadataResolutionResult,
+  noMatchStatuses,
 } from "@retrovane/shared/library";
 import { createRomSettingsDraft, type RomSettingsEdits } from "./rom-settings-draft.ts";
-
-const unmatchedStatuses = ["lookup_not_found", "no-match", "no_match", "not-found", "not_found"];
 
 /** Why a lookup changes nothing. */
 export function resolveRomSettingsMetadataNoUpdateMessage({
@@ -14,7 +13,7 @@ export function resolveRomSettingsMetadataNoUpdateMessage({
 }: Pick<MetadataResolutionResult, "metadata" | "requestItem">): string {
   const status = metadata?.remoteLookupStatus?.trim().toLowerCase() ?? "";
   const title = metadata?.canonicalTitle ?? metadata?.headerTitle ?? requestItem.rawDisplayName;
-  if (unmatchedStatuses.includes(status)) {
+  if (noMatchStatuses.includes(status)) {
     return `Metadata checked ${title || "this ROM"}, but the service did not find a confirmed catalog match or cover artwork.`;
   }
   return metadata

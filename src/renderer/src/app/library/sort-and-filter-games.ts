@@ -39,7 +39,7 @@ export function createLibraryGameFilter(
   };
 }
 
-export function normaliseQuery(query: string): string {
+function normaliseQuery(query: string): string {
   return query.trim().toLowerCase();
 }
 
@@ -56,8 +56,31 @@ const readSearchText = createSearchTextReader((game) => [
   ...game.genreTags,
 ]);
 
+const mostProposals = 8;
+
+/** What the search proposes: the first games that it finds in the whole library. */
+export function findGames(
+  libraryGames: readonly LibraryGame[],
+  searchQuery: string,
+): LibraryGame[] {
+  const query = normaliseQuery(searchQuery);
+  const found: LibraryGame[] = [];
+  for (const game of libraryGames) {
+    if (found.length === mostProposals) break;
+    if (readProposalText(game).includes(query)) found.push(game);
+  }
+  return found;
+}
+
+const readProposalText = createSearchTextReader((game) => [
+  game.title,
+  game.fileName,
+  readWrittenDescription(game),
+  game.systemId,
+]);
+
 /** Puts the texts of a game together only once, so that a key press just looks through them. */
-export function createSearchTextReader(
+function createSearchTextReader(
   listTexts: (game: LibraryGame) => readonly string[],
 ): (game: LibraryGame) => string {
   const searchTexts = new WeakMap<LibraryGame, string>();

@@ -1,4 +1,4 @@
-import type { ClipLibraryEntry } from "@retrovane/shared/emulation";
+import { type ClipLibraryEntry, clipTextLimits } from "@retrovane/shared/emulation";
 import { Clapperboard, Download, ExternalLink, FolderOpen, Pencil } from "lucide-react";
 import { useEffect, useRef } from "react";
 import { useStore } from "zustand";
@@ -181,8 +181,8 @@ function ClipSettingsModal({ clip }: { clip: ClipLibraryEntry }) {
       ]}
       gameTitle={clip.gameTitle}
       libraryName="clip library"
-      limits={{ notes: 2000, title: 120 }}
-      link={{ hint: "Optional post, upload, or project URL", longest: 500 }}
+      limits={clipTextLimits}
+      link={{ hint: "Optional post, upload, or project URL", longest: clipTextLimits.externalLink }}
       notesDescription="What makes this clip useful later"
       notesPlaceholder="Routes, highlights, edits, upload notes..."
       picture={

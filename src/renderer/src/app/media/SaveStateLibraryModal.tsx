@@ -1,4 +1,4 @@
-import type { SaveStateLibraryEntry } from "@retrovane/shared/emulation";
+import { type SaveStateLibraryEntry, saveStateTextLimits } from "@retrovane/shared/emulation";
 import { Archive, Download, FolderOpen, Pencil, Save, Upload } from "lucide-react";
 import { useEffect, useMemo } from "react";
 import { useStore } from "zustand";
@@ -189,7 +189,7 @@ function SaveStateSettingsModal({ entry, gameTitle }: SaveStateProps) {
       ]}
       gameTitle={gameTitle}
       libraryName="save-state library"
-      limits={{ notes: 1000, title: 96 }}
+      limits={saveStateTextLimits}
       notesDescription="What makes this save state useful later"
       notesPlaceholder="Routes, bosses, clip setup, testing context..."
       picture={

@@ -1,6 +1,4 @@
-export const maxTags = 24;
-const longestTag = 32;
-const reservedTag = "library";
+import { longestTag, maxTags, reservedTag } from "@retrovane/shared/emulation";
 
 /** Empty for what can't be a tag. */
 export function normalizeTag(text: string): string {
