@@ -52,11 +52,14 @@ async function measureStart(fullProfile: string, emptyProfile: string): Promise<
   }
   const typical = (starts: Start[], moment: keyof Start) =>
     median(starts.map((start) => start[moment]));
+  const describeSteps = (starts: Start[]) => {
+    const pageBegins = typical(starts, "pageBeginsMs");
+    const showsList = typical(starts, "showsListMs");
+    const steps = [pageBegins, showsList - pageBegins, typical(starts, "paintedMs") - showsList];
+    return `${steps.map((step) => step.toFixed(0)).join(" + ")} ms`;
+  };
   const full = typical(times.full, "paintedMs");
   const empty = typical(times.empty, "paintedMs");
-  const pageBegins = typical(times.full, "pageBeginsMs");
-  const showsList = typical(times.full, "showsListMs");
-  const steps = [pageBegins, showsList - pageBegins, full - showsList];
   return [
     {
       aim: "under 1.25 x",
@@ -64,8 +67,8 @@ async function measureStart(fullProfile: string, emptyProfile: string): Promise<
       value: ratio(full, empty),
     },
     {
-      label: "Of this, the start of the browser, the page with its list of games, and the cover",
-      value: `${steps.map((step) => step.toFixed(0)).join(" + ")} ms`,
+      label: `Of this, the start of the browser, the page with its list of games, and the cover; empty library, ${describeSteps(times.empty)}`,
+      value: describeSteps(times.full),
     },
     {
       label: "Handing the page its list of games, part of the second",
@@ -123,28 +126,37 @@ type Paint = PerformanceEntry & { element: Element | null };
 async function measureAnswers(profileRoot: string): Promise<Measurement[]> {
   const application = await RunningApplication.start({ profileRoot });
   const { page } = application;
-  const typing: number[] = [];
+  const typing: Answer[] = [];
   for (const text of ["s", "st", "star", "star c", "st", "zz", "z", ""]) {
     typing.push(await timeAnswer(page, "type", text));
   }
-  const choosing: number[] = [];
+  const choosing: Answer[] = [];
   for (const filter of ["Recently Played", "All Games", "Racing", "Needs Art", "All Games"]) {
     choosing.push(await timeAnswer(page, "choose", filter));
   }
   await application.stop();
   return [
-    { aim: "under 60 ms", label: "Slowest key press in the search box", times: typing },
-    { aim: "under 50 ms", label: "Slowest change of a filter", times: choosing },
-  ].map(({ aim, label, times }) => ({
-    aim,
-    label,
-    value: `${Math.max(...times).toFixed(0)} ms`,
-  }));
+    { aim: "under 60 ms", answers: typing, what: "Slowest key press in the search box" },
+    { aim: "under 50 ms", answers: choosing, what: "Slowest change of a filter" },
+  ].map(({ aim, answers, what }) => {
+    const slowest = answers.reduce((a, b) => (b.timeMs > a.timeMs ? b : a));
+    return {
+      aim,
+      label: `${what}; of this, ${slowest.pageMs.toFixed(0)} ms in the page's scripts, styles and layout, the rest in the browser's drawing`,
+      value: `${slowest.timeMs.toFixed(0)} ms`,
+    };
+  });
+}
+
+interface Answer {
+  pageMs: number;
+  timeMs: number;
 }
 
 /** Until all is drawn that follows from it. */
-async function timeAnswer(page: Page, kind: "choose" | "type", text: string): Promise<number> {
-  const time = await page.evaluate(
+async function timeAnswer(page: Page, kind: "choose" | "type", text: string): Promise<Answer> {
+  const pageMsBefore = await readPageMs(page);
+  const timeMs = await page.evaluate(
     async (isTyped, wanted) => {
       const field = document.querySelector<HTMLInputElement>("[aria-label='Search library']");
       const button = [...document.querySelectorAll("button")].find(({ textContent }) =>
@@ -165,8 +177,14 @@ async function timeAnswer(page: Page, kind: "choose" | "type", text: string): Pr
     kind === "type",
     text,
   );
+  const pageMs = (await readPageMs(page)) - pageMsBefore;
   await delay(300);
-  return time;
+  return { pageMs, timeMs };
+}
+
+async function readPageMs(page: Page): Promise<number> {
+  const { LayoutDuration = 0, RecalcStyleDuration = 0, ScriptDuration = 0 } = await page.metrics();
+  return 1000 * (LayoutDuration + RecalcStyleDuration + ScriptDuration);
 }
 
 async function measureScrolling(profileRoot: string): Promise<Measurement> {

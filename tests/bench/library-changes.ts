@@ -42,12 +42,14 @@ await measure("a new game", async () => {
   await snapshotService.lookThroughWatchFolders();
   return snapshotService.getSnapshot();
 });
-const [first, second] = libraryGames as [LibraryGame, LibraryGame];
-await measure("an edited title", () =>
-  snapshotService.updateLibraryGameMetadata({ ...describe(first), title: "Edited" }),
-);
-await measure("a deleted game", () =>
-  snapshotService.deleteLibraryGame({ libraryGameId: second.id }),
-);
+const changed = libraryGames.slice(0, 5);
+for (const game of changed) {
+  await measure("an edited title", () =>
+    snapshotService.updateLibraryGameMetadata({ ...describe(game), title: "Edited" }),
+  );
+}
+for (const { id } of changed) {
+  await measure("a deleted game", () => snapshotService.deleteLibraryGame({ libraryGameId: id }));
+}
 process.send?.(costs);
 process.disconnect?.();

@@ -122,6 +122,7 @@ async function measureSmallFiles(userDataPath: string): Promise<Measurement[]> {
     userDataPath,
   );
   const [changes]: [ChangeCost[]] = (await once(program, "message")) as [ChangeCost[]];
+  const names = [...new Set(changes.map(({ name }) => name))];
   const [firstScan, baseline] = [median(firstScans), median(copying)];
   return [
     {
@@ -129,11 +130,14 @@ async function measureSmallFiles(userDataPath: string): Promise<Measurement[]> {
       value: ratio(firstScan, baseline),
       aim: "under 3 x",
     },
-    ...changes.map(({ longestPauseMs, name, timeMs }) => ({
-      label: `Longest pause of the event loop for ${name}, which takes ${seconds(timeMs)}`,
-      value: `${longestPauseMs.toFixed(0)} ms`,
-      aim: "under 20 ms",
-    })),
+    ...names.map((name) => {
+      const costs = changes.filter((cost) => cost.name === name);
+      return {
+        label: `Longest pause of the event loop for ${name}, which takes ${seconds(median(costs.map(({ timeMs }) => timeMs)))}`,
+        value: `${median(costs.map(({ longestPauseMs }) => longestPauseMs)).toFixed(0)} ms`,
+        aim: "under 20 ms",
+      };
+    }),
   ];
 }
 

@@ -63,8 +63,13 @@ export async function replaceFileAtomically(
   }
 }
 
+/** For large files: Node's own way to read a text decodes it piece by piece. */
+export async function readText(filePath: string): Promise<string> {
+  return (await readFile(filePath)).toString("utf8");
+}
+
 export async function readJsonFile(filePath: string): Promise<unknown> {
-  return JSON.parse(await readFile(filePath, "utf8"));
+  return JSON.parse(await readText(filePath));
 }
 
 /**

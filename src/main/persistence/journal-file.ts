@@ -1,5 +1,5 @@
-import { appendFile, readFile } from "node:fs/promises";
-import { writeFileAtomically } from "@retrovane/node-kit/atomic-file";
+import { appendFile } from "node:fs/promises";
+import { readText, writeFileAtomically } from "@retrovane/node-kit/atomic-file";
 import { sliceForOthers } from "@retrovane/node-kit/slices";
 
 /** So many lines that hold nothing any more don't matter. */
@@ -81,7 +81,7 @@ export class JournalFile<Value> {
 
   private async read(): Promise<Map<string, Value>> {
     const values = new Map<string, Value>();
-    const text = await readFile(this.resolveFilePath(), "utf8").catch(() => "");
+    const text = await readText(this.resolveFilePath()).catch(() => "");
     const [header, ...lines] = text.split("\n");
     if (text === "" || header !== this.createHeader()) return values;
     for await (const slice of sliceForOthers(lines)) {

@@ -137,13 +137,15 @@ export class DesktopManagedRomContentHasher {
   /** The library's folder may have been moved: what it had and lost is still known by its content. */
   private async followLibrary(records: ReadonlyMap<string, FileContentRecord>): Promise<void> {
     const libraryPath = path.dirname(path.dirname(this.resolveCacheFilePath()));
+    const ownStart = libraryPath + path.sep;
     for await (const slice of sliceForOthers(records)) {
       for (const [filePath, record] of slice) {
+        if (filePath.startsWith(ownStart)) continue;
         const names = filePath.split(/[/\\]/);
         const ownNames = names.slice(names.lastIndexOf(path.basename(libraryPath)) + 1);
         const isOwn = ownNames[0] === "roms" && isManagedLibraryGameId(ownNames[1] ?? "");
+        if (!isOwn || existsSync(filePath)) continue;
         const newPath = path.join(libraryPath, ...ownNames);
-        if (!isOwn || newPath === filePath || existsSync(filePath)) continue;
         await this.journal.delete(filePath);
         if (!records.has(newPath)) await this.journal.set(newPath, record);
       }

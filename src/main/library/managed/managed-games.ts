@@ -169,9 +169,12 @@ export class ManagedGames {
   private async readAll(): Promise<Map<string, ManagedGame>> {
     const { romsDirectoryPath } = this.pathResolver.getPaths();
     await mkdir(romsDirectoryPath, { recursive: true });
-    const records = await this.hasher.listRecords();
+    const [records, filesWithin] = await Promise.all([
+      this.hasher.listRecords(),
+      listFilesWithin(romsDirectoryPath),
+    ]);
     const filesByFolder = new Map<string, Map<string, FileVersion>>();
-    for (const { filePath, version } of await listFilesWithin(romsDirectoryPath)) {
+    for (const { filePath, version } of filesWithin) {
       await letOthersRun();
       const [folderName, relativePath] = splitPath(filePath, romsDirectoryPath);
       const names = [folderName, ...relativePath.split(path.sep)];
