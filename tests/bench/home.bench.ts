@@ -214,7 +214,11 @@ async function measureEditsDuringPlay(profileRoot: string): Promise<Measurement[
   const filePath = await writeTestGame("game-boy.gb", folder);
   const measurements = await playForMeasurement(filePath, { profileRoot }, async ({ page }) => {
     const [frames] = await Promise.all([
-      countFrames(page, editedSeconds, "A game while a title is edited every second"),
+      countFrames(
+        page,
+        editedSeconds,
+        "A game while a title is edited every second, which hands the page the whole library each time",
+      ),
       page.evaluate(async (edits) => {
         const desktop = window.retrovaneDesktop;
         const { libraryGames } = await desktop.getLibrarySnapshot();
