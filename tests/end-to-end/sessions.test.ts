@@ -94,14 +94,15 @@ test("Enter held down neither starts the closed game again nor answers the next 
     }
     await page.keyboard.up("Enter");
   };
-  await chooseGame(page, "game boy");
+  await page.locator("[aria-label='Play game boy' i]").hover();
+  await page.locator("[aria-label='Play']").click();
   await waitForPicture(page);
   await page.focus("[aria-label='Close game']");
   await holdEnter();
   await page.waitForSelector("canvas", { hidden: true });
   expect(await page.$("[role='dialog']")).toBeNull();
 
-  await page.focus("[aria-label='Play game boy' i]");
+  await page.waitForSelector("[aria-label='Play game boy' i]:focus");
   await holdEnter();
   await page.waitForSelector("[role='dialog'] ::-p-text(Resume Autosave)");
   expect(await page.$("canvas")).toBeNull();

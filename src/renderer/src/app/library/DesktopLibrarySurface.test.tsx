@@ -27,8 +27,8 @@ afterEach(async () => {
   cleanup();
 });
 
-const findCard = (title: string) => screen.findByRole("button", { name: `Play ${title}` });
-const countCards = () => screen.queryAllByRole("button", { name: /^Play ./ }).length;
+const findCard = (title: string) => screen.findByLabelText(`Play ${title}`);
+const countCards = () => screen.queryAllByLabelText(/^Play ./).length;
 
 test.each([
   { end: idleRunner, says: null },
@@ -38,7 +38,8 @@ test.each([
   },
 ])("after a game that ended as $end.phase its card has the focus again", async ({ end, says }) => {
   const card = await findCard("Star Orchard");
-  const playButton = within(card).getByRole("button", { name: "Play" });
+  const buttons = screen.getAllByRole("button", { name: "Play Star Orchard" });
+  const playButton = buttons.find((button) => button !== card) as HTMLElement;
   playButton.focus();
   fireEvent.click(playButton);
   await tellRunnerStatus(playingRunner);
@@ -46,7 +47,7 @@ test.each([
   expect(screen.getByRole("main", { name: "Star Orchard" })).toBeTruthy();
   playButton.blur();
   await tellRunnerStatus(end);
-  expect(card.contains(document.activeElement)).toBe(true);
+  expect(card.parentElement?.contains(document.activeElement)).toBe(true);
   expect(screen.queryByRole("tooltip", { name: /Star Orchard/ })).toBeNull();
   if (says) expect(screen.getByRole("alert").textContent).toContain(says);
   else expect(screen.queryByRole("alert")).toBeNull();

@@ -76,13 +76,16 @@ test.each([
   expect(fireEvent.keyDown(firstElementChild, { key: held, repeat: true })).toBe(isHeard);
 });
 
-test("a card's play button does not press the card", () => {
+test("a card's play button is named after its title, and neither in the card's button nor a press of it", () => {
   const [onClick, onPlay] = [vi.fn(), vi.fn()];
-  const { getByLabelText } = render(
-    <Card title="Star Orchard" onClick={onClick} onPlay={onPlay} />,
-  );
-  fireEvent.click(getByLabelText("Play Star Orchard"));
+  const title = <em>Star Orchard</em>;
+  const { getByRole } = render(<Card title={title} onClick={onClick} onPlay={onPlay} />);
+  const playButton = getByRole("button", { name: "Play Star Orchard" });
+  expect(playButton.parentElement?.closest("[role='button']")).toBeNull();
+  fireEvent.click(playButton);
   expect([onPlay.mock.calls.length, onClick.mock.calls.length]).toEqual([1, 0]);
+  fireEvent.click(getByRole("button", { name: "Star Orchard" }));
+  expect([onPlay.mock.calls.length, onClick.mock.calls.length]).toEqual([1, 1]);
 });
 
 test("a row's actions do not press the row", () => {
