@@ -1,7 +1,7 @@
 import { decode } from "fast-png";
 import { beforeEach, expect, test } from "vitest";
 import { writeTestGame } from "../fixtures/games/build.ts";
-import { chooseGame, waitForSession } from "./playing.ts";
+import { chooseGame, chooseOption, pressButton, waitForSession } from "./playing.ts";
 import { provideApplication } from "./tested-application.ts";
 
 const application = provideApplication();
@@ -30,17 +30,29 @@ test("a game is drawn through its shader, except while the graphics card is lost
   await page.waitForSelector("[aria-label='game boy emulator frame with shader']");
   await expect.poll(readShade).toBe(154);
 
+  const graphics = await loseGraphics();
+  await expect.poll(readShade).toBe(128);
+  await page.evaluate((card) => card?.restoreContext(), graphics);
+  await page.waitForSelector("[aria-label='game boy emulator frame with shader']");
+  await expect.poll(readShade).toBe(154);
+
+  await loseGraphics();
+  await page.keyboard.press("Escape");
+  await pressButton(page, "Video");
+  await chooseOption(page, "Shader preset", "Off");
+  await page.waitForSelector("[aria-label='game boy emulator frame with shader']");
+});
+
+async function loseGraphics() {
+  const { page } = application;
   const canvas = await page.waitForSelector("canvas");
   const graphics = await canvas?.evaluateHandle((element) =>
     element.getContext("webgl")?.getExtension("WEBGL_lose_context"),
   );
   await page.evaluate((card) => card?.loseContext(), graphics);
   await page.waitForSelector("[aria-label='game boy emulator frame']");
-  await expect.poll(readShade).toBe(128);
-  await page.evaluate((card) => card?.restoreContext(), graphics);
-  await page.waitForSelector("[aria-label='game boy emulator frame with shader']");
-  await expect.poll(readShade).toBe(154);
-});
+  return graphics;
+}
 
 /** In the middle of the picture, as the screen shows it. */
 async function readShade(): Promise<number | undefined> {

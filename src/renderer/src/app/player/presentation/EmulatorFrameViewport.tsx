@@ -58,11 +58,12 @@ export function EmulatorFrameViewport({
   const { shaderPresetId: presetId } = videoSettings;
   const [unavailablePresetId, setUnavailablePresetId] = useState<string>();
   const markUnavailable = useCallback(() => setUnavailablePresetId(presetId), [presetId]);
+  const [lostCanvas, setLostCanvas] = useState<HTMLCanvasElement>();
   // Another preset is worth another try, and so is this one after another.
   useEffect(() => {
     setUnavailablePresetId((unavailable) => (unavailable === presetId ? unavailable : undefined));
+    setLostCanvas(undefined); // browsers don't always give the graphics back to it
   }, [presetId]);
-  const [lostCanvas, setLostCanvas] = useState<HTMLCanvasElement>();
   useEffect(() => {
     const tryAgain = () => setLostCanvas(undefined);
     lostCanvas?.addEventListener("webglcontextrestored", tryAgain);
