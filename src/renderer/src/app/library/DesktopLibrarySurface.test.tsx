@@ -101,6 +101,13 @@ test("takes dropped files, but no dropped text", async () => {
   fireEvent.drop(place, { dataTransfer: { files, types: ["Files"] } });
   expect(screen.queryByText("Drop games to add them")).toBeNull();
   await screen.findByText("No new games");
+
+  const card = await findCard("Night Ferry");
+  card.focus();
+  const close = screen.getByRole("button", { name: "Dismiss notification" });
+  close.focus();
+  fireEvent.click(close);
+  expect(document.activeElement).toBe(card);
 });
 
 test("says why a game that needs a BIOS didn't start, once for each launch", async () => {

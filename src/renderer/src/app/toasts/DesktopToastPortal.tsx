@@ -1,8 +1,8 @@
 import { Gamepad2, RefreshCw, Unplug } from "lucide-react";
-import type { SyntheticEvent } from "react";
+import { type SyntheticEvent, useRef } from "react";
 import { createPortal } from "react-dom";
 import { useStore } from "zustand";
-import { Toast } from "../../ui-kit/index.ts";
+import { returnFocus, Toast } from "../../ui-kit/index.ts";
 import { useApplication } from "../root/ApplicationContext.ts";
 import styles from "./DesktopToastPortal.module.css";
 import type { DesktopToast } from "./toast-queue.ts";
@@ -11,6 +11,7 @@ import type { DesktopToast } from "./toast-queue.ts";
 export function DesktopToastPortal() {
   const { dismissToast, holdToast, store } = useApplication().toasts;
   const toasts = useStore(store, (state) => state.toasts);
+  const focusedBefore = useRef<HTMLElement>(null);
   if (toasts.length === 0) return null;
   const holdWhileRead = (id: number) => {
     const update = ({ currentTarget }: SyntheticEvent) =>
@@ -18,7 +19,14 @@ export function DesktopToastPortal() {
     return { onBlur: update, onFocus: update, onMouseEnter: update, onMouseLeave: update };
   };
   return createPortal(
-    <div className={styles.region}>
+    // biome-ignore lint/a11y/noStaticElementInteractions: only remembers where the focus came from
+    <div
+      className={styles.region}
+      onFocus={({ currentTarget, relatedTarget }) => {
+        if (currentTarget.contains(relatedTarget)) return;
+        focusedBefore.current = relatedTarget as HTMLElement | null;
+      }}
+    >
       {toasts.map((toast) => (
         <Toast
           key={toast.id}
@@ -26,7 +34,10 @@ export function DesktopToastPortal() {
           message={toast.message}
           title={toast.title}
           tone={toast.tone}
-          onClose={() => dismissToast(toast.id)}
+          onClose={() => {
+            dismissToast(toast.id);
+            returnFocus(focusedBefore.current);
+          }}
           {...holdWhileRead(toast.id)}
         />
       ))}
