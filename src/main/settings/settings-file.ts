@@ -52,7 +52,10 @@ export class DesktopSettingsFile {
   }
 }
 
-/** Every part is repaired on its own, so a damaged member costs only itself. */
+/**
+ * Every part is repaired on its own, so a damaged member costs only itself. Parts that only a newer
+ * version knows go with the next save.
+ */
 function normalizeSettingsRecord(stored: unknown): DesktopSettingsRecord {
   const parts = isRecord(stored) ? stored : {};
   let importedSourcePaths: string[] | undefined;

@@ -52,6 +52,7 @@ export async function createConfiguredMainWindow(
 
 function createWindowOptions(): BrowserWindowConstructorOptions {
   return {
+    // At each start: where the window was, and how large, is not stored.
     width: 1480,
     height: 920,
     minWidth: 1080,
@@ -68,7 +69,7 @@ function createWindowOptions(): BrowserWindowConstructorOptions {
       nodeIntegration: false,
       sandbox: false,
       webSecurity: true,
-      backgroundThrottling: false,
+      backgroundThrottling: false, // a game goes on behind other windows
     },
   };
 }

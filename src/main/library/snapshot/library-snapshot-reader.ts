@@ -159,7 +159,10 @@ export class DesktopLibrarySnapshotReader {
     };
   }
 
-  /** A game that lies in a watch folder is described by its place there. */
+  /**
+   * A game that lies in a watch folder is described by its place there, and stays in the library when
+   * its file goes.
+   */
   private async findGames() {
     const games = await this.scanner.listManagedGames();
     const watchFolders = [];

@@ -1,6 +1,7 @@
 import type { LibraryGame } from "@retrovane/shared/library";
 import { Badge } from "../../ui-kit/index.ts";
-import { countDiscs, isNotPlayed } from "./library-game-presentation.ts";
+import { countDiscs } from "./library-game-presentation.ts";
+import { isNotPlayed } from "./sort-and-filter-games.ts";
 
 export function LibraryGameBadge({ game }: { game: LibraryGame }) {
   if (countDiscs(game) > 1) return <Badge aria-hidden="true">{countDiscs(game)} DISC</Badge>;

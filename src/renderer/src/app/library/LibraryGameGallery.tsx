@@ -7,9 +7,10 @@ import { useApplication } from "../root/ApplicationContext.ts";
 import { LibraryGameBadge } from "./LibraryGameBadge.tsx";
 import { LibraryGameCoverArt } from "./LibraryGameCoverArt.tsx";
 import { LibraryGameTitle } from "./LibraryGameTitle.tsx";
-import { getArtBackground, isNotPlayed } from "./library-game-presentation.ts";
+import { getArtBackground } from "./library-game-presentation.ts";
 import styles from "./library-games.module.css";
 import { RomCardActionsMenu } from "./RomCardActionsMenu.tsx";
+import { isNotPlayed } from "./sort-and-filter-games.ts";
 import { useHoverTooltip } from "./useHoverTooltip.ts";
 import { type DrawnGameProps, useLazyGames } from "./useLazyGames.tsx";
 

@@ -4,8 +4,7 @@ import {
   type LibraryGame,
 } from "@retrovane/shared/library";
 import type { PlatformId } from "@retrovane/shared/platform";
-import { isNotPlayed } from "./library-game-presentation.ts";
-import type { LibraryNavigationFilterId } from "./sort-and-filter-games.ts";
+import { isNotPlayed, type LibraryNavigationFilterId } from "./sort-and-filter-games.ts";
 
 /** All are taken over the whole library, whatever of it is shown. */
 export function getNavigationFilterCount(

@@ -15,10 +15,6 @@ export function getPlatformLabel({ systemId }: LibraryGame, labels: PlatformLabe
   return labels.get(systemId) ?? systemId.toUpperCase();
 }
 
-export function isNotPlayed({ lastPlayedLabel }: Pick<LibraryGame, "lastPlayedLabel">): boolean {
-  return /never|not played/i.test(lastPlayedLabel);
-}
-
 export function createLibraryGameGenreLabels({ genreTags, remoteMetadata }: LibraryGame): string[] {
   return genreTags.length > 0
     ? genreTags.map((id) => genreLabelById.get(id) ?? id)

@@ -14,7 +14,6 @@ import {
   getPlatformLabel,
   getSourceKindLabel,
   getSourceLabel,
-  isNotPlayed,
 } from "./library-game-presentation.ts";
 import {
   getLibraryStatusDetail,
@@ -23,6 +22,7 @@ import {
   getMetadataProgressValue,
 } from "./library-status-presentation.ts";
 import { placeHoverTooltip } from "./place-hover-tooltip.ts";
+import { isNotPlayed } from "./sort-and-filter-games.ts";
 import { createLibraryGame } from "./testing/create-library-game.ts";
 
 const discSet = (discCount: number) => ({ discCount }) as LibraryGame["discSet"];

@@ -1,6 +1,5 @@
 import type { LibraryGame } from "@retrovane/shared/library";
 import type { PlatformId } from "@retrovane/shared/platform";
-import { isNotPlayed } from "./library-game-presentation.ts";
 
 export type LibrarySortKey = "az" | "recent" | "system";
 export const defaultLibrarySortKey: LibrarySortKey = "az";
@@ -101,6 +100,10 @@ function matchesNavigationFilter(game: LibraryGame, filterId: LibraryNavigationF
 function isPlayed(game: LibraryGame): boolean {
   const { lastPlayedAt, playCount } = game.playMetrics;
   return playCount > 0 || lastPlayedAt !== null || !isNotPlayed(game);
+}
+
+export function isNotPlayed({ lastPlayedLabel }: Pick<LibraryGame, "lastPlayedLabel">): boolean {
+  return /never|not played/i.test(lastPlayedLabel);
 }
 
 const { compare } = new Intl.Collator();
