@@ -54,6 +54,27 @@ it.each<[string, () => Promise<unknown>, unknown[]]>([
   expect(ipcRenderer.invoke.mock.calls).toEqual([[`retrovane:${channel}`, ...payload]]);
 });
 
+it("asks for the whole library when it lacks the one that changes are based on", async () => {
+  const [fox, moss, star] = ["Fox", "Moss", "Star"].map((title) => ({ title }));
+  const replies = [
+    { basedOn: 1, libraryGames: [0, moss], number: 2 }, // sent to the page that was here before
+    { basedOn: null, libraryGames: [fox, moss], number: 3 },
+    { basedOn: 4, libraryGames: [0], number: 5 }, // arrives before the next
+    { basedOn: 3, libraryGames: [1, 0, star], number: 4 },
+    { basedOn: null, libraryGames: [moss], number: 6 },
+    { basedOn: 6, libraryGames: null, number: 7 },
+  ];
+  ipcRenderer.invoke.mockImplementation(async () => ({ ...replies.shift(), importedSources: [] }));
+  const ask = async () => (await desktop.getLibrarySnapshot()).libraryGames;
+
+  expect(await ask()).toEqual([fox, moss]);
+  expect(await Promise.all([ask(), ask()])).toEqual([[moss], [moss, fox, star]]);
+  expect(await ask()).toEqual([moss]);
+  const whole = "retrovane:get-whole-library-snapshot";
+  const wholeAt = ipcRenderer.invoke.mock.calls.flatMap(([name], at) => (name === whole ? at : []));
+  expect(wholeAt).toEqual([1, 4]);
+});
+
 it("calls a listener once for each time it subscribed, with nothing but the payload", () => {
   const listener = vi.fn();
   const unsubscribe = desktop.onWindowStateChanged(listener);

@@ -12,6 +12,7 @@ import {
 } from "@retrovane/shared/ipc";
 import { type IpcRendererEvent, ipcRenderer, webUtils } from "electron";
 import { invokeDesktopIpc } from "./invoke.ts";
+import { invokeLibraryRequest } from "./library-requests.ts";
 import { subscribePublicLobbyDirectory } from "./public-lobbies.ts";
 import { subscribeRawEmulatorFrameReady } from "./raw-frames.ts";
 
@@ -37,17 +38,20 @@ function createRequestFunctions(): DesktopIpcRequestFunctions {
     .filter(([key]) => !bridgeOnly.includes(key))
     .map(([key, request]) => {
       const channel = DesktopIpcChannel[key as DesktopIpcRequestKey];
-      // The crash reporter's own configuration is asked for before anything can be reported.
-      const invoke =
-        key === "getDesktopSentryConfiguration"
-          ? ipcRenderer.invoke.bind(ipcRenderer)
-          : invokeDesktopIpc;
+      const invoke = chooseInvoke(key);
       return [
         key,
         (payload: never) => invoke(channel, ...(request.createPayload(payload) as [] | [unknown])),
       ];
     });
   return Object.fromEntries(functions);
+}
+
+function chooseInvoke(key: string): typeof invokeDesktopIpc {
+  if (key in desktopIpcRequests.library) return invokeLibraryRequest;
+  // The crash reporter's own configuration is asked for before anything can be reported.
+  if (key === "getDesktopSentryConfiguration") return ipcRenderer.invoke.bind(ipcRenderer);
+  return invokeDesktopIpc;
 }
 
 function createSubscriptions(): DesktopIpcSubscriptions {

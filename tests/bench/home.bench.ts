@@ -70,16 +70,11 @@ async function measureStart(fullProfile: string, emptyProfile: string): Promise<
       label: `Of this, the start of the browser, the page with its list of games, and the cover; empty library, ${describeSteps(times.empty)}`,
       value: describeSteps(times.full),
     },
-    {
-      label: "Handing the page its list of games, part of the second",
-      value: `${typical(times.full, "handOverMs").toFixed(0)} ms`,
-    },
   ];
 }
 
-/** Moments since the command; `handOverMs` is a duration. */
+/** Moments since the command. */
 interface Start {
-  handOverMs: number;
   pageBeginsMs: number;
   paintedMs: number;
   showsListMs: number;
@@ -107,14 +102,8 @@ async function timeStart(profileRoot: string): Promise<Start> {
         }).observe({ buffered: true, type: "largest-contentful-paint" });
       }),
   );
-  const handOverMs = await page.evaluate(async () => {
-    const start = performance.now();
-    await window.retrovaneDesktop.getLibrarySnapshot();
-    return performance.now() - start;
-  });
   await application.stop();
   return {
-    handOverMs,
     pageBeginsMs: moments.pageBegins - startedAt,
     paintedMs: moments.painted - startedAt,
     showsListMs: moments.showsList - startedAt,
@@ -208,7 +197,7 @@ async function measureScrolling(profileRoot: string): Promise<Measurement> {
   };
 }
 
-/** Each edit goes through the whole library, and hands it to the page anew. */
+/** Each edit goes through the whole library. */
 async function measureEditsDuringPlay(profileRoot: string): Promise<Measurement[]> {
   const folder = await mkdtemp(path.join(tmpdir(), "retrovane-home-bench-"));
   const filePath = await writeTestGame("game-boy.gb", folder);
@@ -217,7 +206,7 @@ async function measureEditsDuringPlay(profileRoot: string): Promise<Measurement[
       countFrames(
         page,
         editedSeconds,
-        "A game while a title is edited every second, which hands the page the whole library each time",
+        "A game while a title is edited every second, which goes through the whole library but hands the page only that game",
       ),
       page.evaluate(async (edits) => {
         const desktop = window.retrovaneDesktop;

@@ -58,3 +58,38 @@ test("shows covers by their address, and nothing outside the library", async () 
   });
   expect(answers).toEqual({ cover: 200, foreignHost: 404, outside: 404, width: 512 });
 });
+
+test("shows what was changed while the page was loaded anew, and what changes after", async () => {
+  const paths = ["Amber", "Blue", "Clear"].map((name) =>
+    path.join(application.folder, `${name}.nes`),
+  );
+  for (const filePath of paths) await writeFile(filePath, path.basename(filePath));
+  await application.page.evaluate(
+    (importedSourcePaths) =>
+      window.retrovaneDesktop.addImportedSourcePaths({ importedSourcePaths }),
+    paths,
+  );
+  const { page } = application;
+  const rename = (from: string, to: string) =>
+    page.evaluate(
+      async (title, newTitle) => {
+        const desktop = window.retrovaneDesktop;
+        const { libraryGames } = await desktop.getLibrarySnapshot();
+        const game = libraryGames.find((each) => each.title === title);
+        if (!game) throw new Error(`There is no game ${title}.`);
+        const update = { ...game, libraryGameId: game.id, title: newTitle };
+        desktop.updateLibraryGameMetadata(update); // the page may be gone before the reply
+      },
+      from,
+      to,
+    );
+  await rename("Amber", "Zebra");
+  await page.reload();
+  await page.waitForSelector("[aria-label='Play Zebra']");
+  await rename("Blue", "Yellow");
+  await page.waitForSelector("[aria-label='Play Yellow']");
+  const titles = await page.$$eval("[aria-label^='Play ']", (buttons) =>
+    buttons.map((button) => button.getAttribute("aria-label")),
+  );
+  expect(titles).toEqual(["Play Clear", "Play Yellow", "Play Zebra"]);
+});

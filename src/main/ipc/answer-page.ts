@@ -10,6 +10,7 @@ import { createCrashReportingHandlers } from "./crash-reporting-handlers.ts";
 import { createGamerTagHandlers } from "./gamer-tag-handlers.ts";
 import { handleRequests, type PageRequestHandlers } from "./handle-requests.ts";
 import { createLibraryHandlers } from "./library-handlers.ts";
+import { replyWithLibraryChanges } from "./library-replies.ts";
 import { createMetadataHandlers } from "./metadata-handlers.ts";
 import { createNetplayLobbyHandlers } from "./netplay-lobby-handlers.ts";
 import { createNetplayRoomHandlers } from "./netplay-room-handlers.ts";
@@ -30,7 +31,7 @@ export function answerPage(services: DesktopServices): void {
     cheats: createCheatHandlers(services),
     clips: createClipHandlers(services),
     gamerTag: createGamerTagHandlers(services),
-    library: createLibraryHandlers(services),
+    library: replyWithLibraryChanges(createLibraryHandlers(services)),
     metadata: createMetadataHandlers(services),
     netplay: { ...createNetplayRoomHandlers(services), ...createNetplayLobbyHandlers(services) },
     runner: createRunnerHandlers(services),

@@ -11,6 +11,7 @@ export function createLibraryHandlers({
 }): PageRequestHandlers<"library"> {
   return {
     getLibrarySnapshot: () => library.getSnapshot(),
+    getWholeLibrarySnapshot: () => library.getSnapshot(),
     reportLibraryShown: () => library.noteShown(),
     addImportedSources: () => library.addImportedSources(),
     addImportedSourcePaths: ({ importedSourcePaths }) =>

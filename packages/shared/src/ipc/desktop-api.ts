@@ -6,6 +6,7 @@ import type { DesktopIpcFamily, DesktopIpcRequests } from "./requests.ts";
 
 /** What the bridge asks on its own account; the page has no functions for it. */
 export const bridgeOnlyRequestKeys = [
+  "getWholeLibrarySnapshot",
   "reportDesktopPreloadIssue",
   "startDesktopNetplayPublicLobbyDirectory",
   "stopDesktopNetplayPublicLobbyDirectory",

@@ -161,6 +161,8 @@ export const desktopIpcRequests = {
   },
   library: {
     getLibrarySnapshot: request<Library>(),
+    /** For a bridge that lacks the library whose changes it was sent. */
+    getWholeLibrarySnapshot: request<Library>(),
     /** What else the back end has to do at its start waits for this. */
     reportLibraryShown: request<void>(),
     addImportedSources: request<Library>(),

@@ -1,4 +1,4 @@
-import { sliceForOthers } from "@retrovane/node-kit/slices";
+import { letOthersRun, sliceForOthers } from "@retrovane/node-kit/slices";
 import { defaultLibraryGameLaunchPreferences, type LibraryGame } from "@retrovane/shared/library";
 import type { DesktopLibraryGameDiscSetFile } from "../disc-sets/disc-set-file.ts";
 import { DesktopLibraryGameDiscSetResolver } from "../disc-sets/disc-set-resolver.ts";
@@ -72,6 +72,7 @@ export class LibraryAssembler {
     if (discSetResolutionEnabled) {
       games = await this.discSetResolver.resolveLibraryGamesWithDiscSets(games, getContentKey);
     }
+    await letOthersRun();
     return dedupeLibraryGamesByContent(games, getContentKey).sort(compareLibraryGameByTitle);
   }
 }

@@ -6,6 +6,7 @@ import type { DesktopLibraryChanges } from "../library-changes.ts";
 import type { DesktopLibraryScanner } from "../scan/library-scanner.ts";
 import type { ScanRun } from "../scan/scan-run.ts";
 import type { FindingsByFilePath, FoundGame } from "../scan/source-findings.ts";
+import { keepEqualItems } from "./keep-equal-items.ts";
 import type { LibraryAssembler } from "./library-assembler.ts";
 import type { DesktopLibraryRuntimeSettingsResolver } from "./runtime-settings.ts";
 
@@ -18,6 +19,7 @@ const progressMs = 3_000;
  */
 export class DesktopLibrarySnapshotReader {
   private snapshot: Promise<DesktopLibrarySnapshot> | undefined;
+  private lastSnapshot: DesktopLibrarySnapshot | undefined;
   private readonly findingsByFolder = new Map<string, FindingsByFilePath>();
   private lastLook: Promise<void> = Promise.resolve();
   private currentLook = new AbortController();
@@ -149,14 +151,18 @@ export class DesktopLibrarySnapshotReader {
       discSetResolutionEnabled: true,
       duplicateDetectionEnabled: appSettings.library.duplicateDetectionEnabled,
     });
-    return {
+    await letOthersRun();
+    const importedSources = importedSourcePaths
+      .map((path) => ({ gameCount: 0, path }))
+      .sort(compareByPath);
+    const last = this.lastSnapshot;
+    this.lastSnapshot = {
       featuredGameId: libraryGames[0]?.id ?? null,
-      importedSources: importedSourcePaths
-        .map((path) => ({ gameCount: 0, path }))
-        .sort(compareByPath),
-      libraryGames,
+      importedSources: await keepEqualItems(last?.importedSources, importedSources, "path"),
+      libraryGames: await keepEqualItems(last?.libraryGames, libraryGames, "id"),
       watchFolders: watchFolders.sort(compareByPath),
     };
+    return this.lastSnapshot;
   }
 
   /**

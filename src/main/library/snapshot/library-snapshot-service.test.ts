@@ -854,6 +854,17 @@ it("keeps a disc when another one, whose sheet begins alike, takes its place", a
   expect(games.map((files) => files["1.bin"]).sort()).toEqual(["one", "other"]);
 });
 
+it("gives the same objects for all that a change leaves as it was", async () => {
+  await writeFiles(folder, { "Moss.nes": "moss", "Star.nes": "star" });
+  const before = await importFiles("Moss.nes", "Star.nes");
+  const [moss, star] = before.libraryGames as [LibraryGame, LibraryGame];
+  const update = { ...moss, libraryGameId: moss.id, title: "Zebra" };
+  const after = await library.snapshotService.updateLibraryGameMetadata(update);
+  expect(list(after)).toEqual(["nes Star", "nes Zebra"]);
+  expect(after.libraryGames[0]).toBe(star);
+  expect(after.importedSources).toBe(before.importedSources);
+});
+
 it("unpacks an archive once, also a damaged one and one with deleted games", async () => {
   const startProgram = vi.spyOn(sevenZipProgram, "startSevenZip");
   await watch({

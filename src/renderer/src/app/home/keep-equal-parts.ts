@@ -1,5 +1,5 @@
+import { keepIfEqual } from "@retrovane/shared/equality";
 import type { LibraryGame } from "@retrovane/shared/library";
-import { keepIfEqual } from "../../keep-if-equal.ts";
 import type { DesktopHomeModel } from "./desktop-home.ts";
 
 /** The next model, made of the shown one's objects wherever they are equal: those draw nothing anew. */

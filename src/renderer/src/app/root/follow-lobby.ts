@@ -1,5 +1,5 @@
+import { keepIfEqual } from "@retrovane/shared/equality";
 import type { NetplayLobby, NetplayTransferProgress } from "@retrovane/shared/netplay";
-import { keepIfEqual } from "../../keep-if-equal.ts";
 import { createLobbyVoiceParticipantIdentity } from "../lobby/lobby-players.ts";
 import { lobbyTransferToastKey, resolveLobbyTransferToast } from "../lobby/lobby-toasts.ts";
 import type { Application } from "./create-application.ts";

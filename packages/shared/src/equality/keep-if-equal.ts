@@ -1,6 +1,6 @@
-/** The object that is shown, unless the next one says something else. */
-export function keepIfEqual<Part>(shown: Part | undefined, next: Part): Part {
-  return shown !== undefined && isEqual(shown, next) ? shown : next;
+/** The object that is known, unless the next one says something else. */
+export function keepIfEqual<Part>(known: Part | undefined, next: Part): Part {
+  return known !== undefined && isEqual(known, next) ? known : next;
 }
 
 function isEqual(one: unknown, other: unknown): boolean {
