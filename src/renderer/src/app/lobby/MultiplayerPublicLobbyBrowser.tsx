@@ -18,9 +18,9 @@ import styles from "./public-lobbies.module.css";
 import {
   createPublicLobbyAgeLabel,
   createPublicLobbyGameTitle,
+  defaultPublicLobbySortKey,
   filterAndSortPublicLobbies,
   multiplayerPublicLobbySortOptions,
-  type PublicLobbySortKey,
   publicLobbyPageSize,
 } from "./public-lobby-list.ts";
 
@@ -33,7 +33,7 @@ export function MultiplayerPublicLobbyBrowser() {
     directory.store,
   );
   const [query, setQuery] = useState("");
-  const [sortKey, setSortKey] = useState<PublicLobbySortKey>("recent");
+  const [sortKey, setSortKey] = useState(defaultPublicLobbySortKey);
   const [pageIndex, setPageIndex] = useState(0);
 
   const isLoading = publicLobbyListStatus === "loading";

@@ -4,6 +4,7 @@ export const publicLobbyPageSize = 5;
 
 type Lobby = NetplayPublicLobbySummary;
 export type PublicLobbySortKey = "recent" | "oldest" | "host" | "game";
+export const defaultPublicLobbySortKey: PublicLobbySortKey = "recent";
 
 export const multiplayerPublicLobbySortOptions: readonly {
   label: string;
