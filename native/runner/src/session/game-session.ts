@@ -42,6 +42,7 @@ export class GameSession {
     () => this.#netplay,
   );
   #input = noInput;
+  /** With others, what this computer's player does, whichever player that is. */
   #firstPad = idlePad;
   #netplay: NetplayMode | null = null;
   #speed: number;

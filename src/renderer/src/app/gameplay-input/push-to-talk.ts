@@ -1,7 +1,7 @@
 import type { EmulatorButtonId } from "@retrovane/shared/input";
 import type { RuntimeShortcut } from "./runtime-shortcuts.ts";
 
-/** Reports when the player begins and ends to hold a push-to-talk shortcut. */
+/** Reports when the player begins and ends to hold a push-to-talk shortcut, while a game runs. */
 export class VoicePushToTalkInputTracker {
   readonly #report: (isHeld: boolean) => void;
   readonly #heldKeys = new Set<string>();
