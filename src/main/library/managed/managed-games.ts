@@ -11,6 +11,7 @@ import {
 import { listFilesWithin } from "../file-threads/file-threads.ts";
 import type { FileVersion } from "../find-file.ts";
 import type { DesktopManagedRomContentHasher } from "./content-hasher.ts";
+import { KeyedQueue } from "./keyed-queue.ts";
 import { createManagedGame, type ManagedGame } from "./managed-game.ts";
 import { type FolderFiles, readGameFolder } from "./managed-game-folder.ts";
 import type { DesktopManagedLibraryPathResolver } from "./managed-library-paths.ts";
@@ -30,6 +31,7 @@ export class ManagedGames {
   private readonly gameIdByContentKey = new Map<string, string>();
   /** Those with files whose content isn't known yet. */
   private readonly unreadGameIds = new Set<string>();
+  private readonly readings = new KeyedQueue();
 
   constructor(
     private readonly pathResolver: DesktopManagedLibraryPathResolver,
@@ -48,9 +50,10 @@ export class ManagedGames {
 
   /** Without files when there is no such game yet. */
   async find(gameId: string): Promise<ManagedGame> {
-    const { romsDirectoryPath } = this.pathResolver.getPaths();
     const known = (await this.list()).get(gameId);
-    return known ?? this.create(path.join(romsDirectoryPath, gameId), new Map(), []);
+    if (known) return known;
+    const { romsDirectoryPath } = this.pathResolver.getPaths();
+    return this.create(path.join(romsDirectoryPath, gameId), new Map(), []);
   }
 
   /** To be called when the game's folder has changed, with what it has now if that is known. */
@@ -90,13 +93,15 @@ export class ManagedGames {
   }
 
   /** With the key of its content, though that takes reading it; a damaged game has none. */
-  async readContent(gameId: string): Promise<ManagedGame> {
-    const game = await this.find(gameId);
-    if (game.contentKey || game.content.length === 0) return game;
-    for (const { filePath, hash, isWhole } of game.content) {
-      if (isWhole && !hash) await this.hasher.readContentHash(filePath).catch(() => {});
-    }
-    return this.refresh(gameId);
+  readContent(gameId: string): Promise<ManagedGame> {
+    return this.readings.run(gameId, async () => {
+      const game = await this.find(gameId);
+      if (game.contentKey || game.content.length === 0) return game;
+      for (const { filePath, hash, isWhole } of game.content) {
+        if (isWhole && !hash) await this.hasher.readContentHash(filePath).catch(() => {});
+      }
+      return this.refresh(gameId);
+    });
   }
 
   /** So that the game's large files can be told from others when they are gone. */
@@ -134,6 +139,7 @@ export class ManagedGames {
   }
 
   private async isAnyLike(file: ComparedFile, others: readonly ComparedFile[]): Promise<boolean> {
+    await letOthersRun();
     for (const other of others) {
       if (other.size !== file.size) continue;
       if (file.size <= smallFileByteLength) return true;

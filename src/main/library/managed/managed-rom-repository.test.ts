@@ -22,6 +22,7 @@ import {
   writeFiles,
 } from "@retrovane/node-kit/testing/test-files";
 import { beforeEach, describe, expect, it, vi } from "vitest";
+import * as fileThreads from "../file-threads/file-threads.ts";
 import { DesktopManagedLibraryPathResolver } from "./managed-library-paths.ts";
 import {
   DesktopManagedRomRepository,
@@ -359,6 +360,20 @@ describe("a copy", () => {
     await rename(path.join(folder, "PS2/Game.chd"), path.join(folder, "Game.chd"));
     expect((await keep("Game.chd")).keptSystemId).toBe("ps2");
   });
+});
+
+it("reads games of unknown content once for all deletions, also after a restart", async () => {
+  const names = ["one", "two", "six", "ten"];
+  await writeFiles(roms, Object.fromEntries(names.map((name) => [`${name}/Game.nes`, name])));
+  const hashFile = vi.spyOn(fileThreads, "hashFile");
+  const remove = async (gameId: string) => {
+    await repository.readContentKeys([gameId]);
+    await repository.removeGames([gameId]);
+  };
+  await Promise.all([remove("one"), remove("two")]);
+  repository = new DesktopManagedRomRepository(new DesktopManagedLibraryPathResolver());
+  await remove("six");
+  expect(hashFile).toHaveBeenCalledTimes(names.length);
 });
 
 describe("the managed ROM folder", () => {

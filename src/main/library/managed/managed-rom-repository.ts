@@ -192,6 +192,8 @@ export class DesktopManagedRomRepository {
       await rm(directoryPath, { force: true, maxRetries: 3, recursive: true });
       await this.games.refresh(gameId);
     }
+    // To find their duplicates, many others may have been read.
+    await this.hasher.save();
   }
 
   /** To be called after somebody else has changed the games' folders. */
