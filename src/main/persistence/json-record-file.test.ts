@@ -4,8 +4,9 @@ import {
   createTestFolder,
   readFiles,
   type TestFiles,
+  writeFiles,
 } from "@retrovane/node-kit/testing/test-files";
-import { describe, expect, it } from "vitest";
+import { describe, expect, it, vi } from "vitest";
 import { JsonRecordFile } from "./json-record-file.ts";
 
 describe("a record", () => {
@@ -18,13 +19,34 @@ describe("a record", () => {
     [{ "record.json.bak": '{ "count": 2 }' }, 2],
     [{ "record.json": "{}", "record.json.bak": '{ "count": 2 }' }, 2],
     [{ "record.json": "[]", "record.json.bak": '{ "count": 2 }' }, 2],
-    [{ "record.json": "{}", "record.json.bak": "null" }, 0],
   ])("of %j counts %j, and the next update keeps the good copy", async (files, count) => {
+    vi.spyOn(console, "warn").mockReturnValue();
     const folder = await createTestFolder(files);
     expect(await createRecord(folder).read()).toEqual({ count });
     await createRecord(folder).update((current) => ({ count: current.count + 1 }));
     expect(await createRecord(folder).read()).toEqual({ count: count + 1 });
     expect((await readFiles(folder))["record.json.bak"]).toBe(files["record.json.bak"]);
+  });
+
+  it("leaves damaged files aside before it writes, of several the largest", async () => {
+    const warn = vi.spyOn(console, "warn").mockReturnValue();
+    const damaged = { "record.json": '{ "count": 41, "na', "record.json.bak": '{ "count": 40, ' };
+    const folder = await createTestFolder(damaged);
+    for (const laterDamage of ['{ "cou', "", "null", "{}"]) {
+      for (const count of [1, 2]) {
+        await createRecord(folder).update((current) => ({ count: current.count + 1 }));
+        expect(await createRecord(folder).read()).toEqual({ count });
+      }
+      expect(await readFiles(folder)).toEqual({
+        "record.json": '{\n  "count": 2\n}',
+        "record.json.bak": '{\n  "count": 1\n}',
+        "record.json.damaged": damaged["record.json"],
+        "record.json.bak.damaged": damaged["record.json.bak"],
+      });
+      expect(warn).toHaveBeenCalledWith(expect.stringContaining("record.json is damaged"));
+      warn.mockClear();
+      await writeFiles(folder, { "record.json": laterDamage, "record.json.bak": laterDamage });
+    }
   });
 
   it("is updated from what the update before wrote, also after one that failed", async () => {

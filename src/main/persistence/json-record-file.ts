@@ -6,6 +6,7 @@ import {
   readJsonFile,
   writeJsonFileAtomically,
 } from "@retrovane/node-kit/atomic-file";
+import { renamePatiently } from "@retrovane/node-kit/held-files";
 import { letOthersRun } from "@retrovane/node-kit/slices";
 import { isRecord } from "../settings/members.ts";
 
@@ -60,7 +61,11 @@ export class JsonRecordFile<Content extends object> {
   async write(content: Content): Promise<void> {
     await writeJsonFileAtomically(this.filePath, content, async () => {
       if (this.known && this.known.stamp === (await this.readStamp())) return true;
-      return this.isRecord(await readJsonFile(this.filePath).catch(() => undefined));
+      if (await this.isSound(this.filePath)) return true;
+      await keepDamagedFile(this.filePath);
+      const backupPath = createBackupFilePath(this.filePath);
+      if (!(await this.isSound(backupPath))) await keepDamagedFile(backupPath);
+      return false;
     });
     const stamp = await this.readStamp();
     this.known = stamp ? { content: this.normalize(content), stamp } : undefined;
@@ -82,6 +87,10 @@ export class JsonRecordFile<Content extends object> {
     typeof this.members === "function"
       ? this.members(stored)
       : isRecord(stored) && this.members.some((name) => name in stored);
+
+  private async isSound(filePath: string): Promise<boolean> {
+    return this.isRecord(await readJsonFile(filePath).catch(() => undefined));
+  }
 
   /**
    * The stored value, else its backup, else the default content when neither exists or is sound. Any
@@ -111,4 +120,27 @@ export class JsonRecordFile<Content extends object> {
     const status = await stat(this.filePath).catch(() => undefined);
     return status && [status.ino, status.size, status.mtimeMs, status.ctimeMs].join();
   }
+}
+
+/**
+ * Much of it may still be rescued. Of several only the largest stays: a disk that fails may damage a
+ * record again and again.
+ */
+async function keepDamagedFile(filePath: string): Promise<void> {
+  const keptPath = `${filePath}.damaged`;
+  const size = await readSize(filePath);
+  if (size === undefined) return;
+  if (size >= ((await readSize(keptPath)) ?? 0)) await renamePatiently(filePath, keptPath);
+  console.warn(`${filePath} is damaged. What can be rescued of it is in ${keptPath}.`);
+}
+
+/** Absent when there is no such file. */
+function readSize(filePath: string): Promise<number | undefined> {
+  return stat(filePath).then(
+    (status) => status.size,
+    (error) => {
+      if (!isMissingOrBroken(error)) throw error;
+      return undefined;
+    },
+  );
 }
