@@ -69,7 +69,7 @@ function createWindowOptions(): BrowserWindowConstructorOptions {
       nodeIntegration: false,
       sandbox: false,
       webSecurity: true,
-      backgroundThrottling: false, // a game goes on behind other windows
+      backgroundThrottling: false, // a game goes on behind other windows, with its sound
     },
   };
 }

@@ -251,7 +251,7 @@ export class DesktopNetplayRoom implements NetplayConnectionOwner {
     }
   }
 
-  /** The state has to be made equal again before the game goes on. */
+  /** Whoever was cut off: both games stand still until their states are equal again. */
   async pauseForRecovery(): Promise<void> {
     this.context.snapshotSent = false;
     this.snapshots.reset();

@@ -14,7 +14,8 @@ export type SeatedPads = readonly (ControllerDeviceId | undefined)[];
 
 /**
  * Decides who holds which pad while a game runs. A pad with a place serves its player, one that was
- * never seen the first player without a pad, one that is known but has no place nobody.
+ * never seen the first player without a pad, one that is known but has no place nobody. The game goes
+ * on when a pad is lost.
  */
 export class PlayerSeats {
   /** Where pads without a place sat last: they come back there, and none moves for another's sake. */

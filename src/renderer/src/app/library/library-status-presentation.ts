@@ -1,7 +1,7 @@
 import type { RunnerStatusSnapshot } from "@retrovane/shared/emulation";
 import type { LibraryMetadataProgressSnapshot } from "@retrovane/shared/library";
 import { debianCorePackages } from "@retrovane/shared/platform";
-import { describeRunnerDetail } from "../player/frames/runner-status.ts";
+import { describeRunnerDetail } from "../player/describe-runner-detail.ts";
 
 type RunnerStatus = RunnerStatusSnapshot | undefined;
 

@@ -25,6 +25,7 @@ const comparePublicLobbies: Record<PublicLobbySortKey, (one: Lobby, other: Lobby
   recent: (one, other) => other.createdAtMs - one.createdAtMs,
 };
 
+/** Full lobbies stay in the list, and so do those for games that one lacks. */
 export function filterAndSortPublicLobbies(
   lobbies: readonly Lobby[],
   query: string,

@@ -1,5 +1,5 @@
 import type { RunnerStatusSnapshot } from "@retrovane/shared/emulation";
-import { describeRunnerDetail } from "../player/frames/runner-status.ts";
+import { describeRunnerDetail } from "../player/describe-runner-detail.ts";
 import type { Application } from "./create-application.ts";
 
 /** Says so when a game ends without having been closed, or can't keep what it saved. */

@@ -107,14 +107,6 @@ export function selectActiveSession({ runnerStatusSnapshot }: RunnerStatusState)
   return runnerStatusSnapshot?.activeSession ?? undefined;
 }
 
-/** Without the runner's own name for a failure, or the code of its end. */
-export function describeRunnerDetail({ detail }: RunnerStatusSnapshot): string {
-  if (detail.startsWith("Runner exited")) {
-    return "The emulator stopped by itself. What the game had saved is kept.";
-  }
-  return detail.replace(/^[A-Z_]+: /, "");
-}
-
 /** The session whose frames may be shown: none while a game still loads. */
 export function resolveActiveFrameSessionId(
   snapshot: RunnerStatusSnapshot | undefined,
