@@ -1,4 +1,4 @@
-import { readdir } from "node:fs/promises";
+import { readdir, writeFile } from "node:fs/promises";
 import path from "node:path";
 import type { Page } from "puppeteer-core";
 import { beforeAll, expect, test } from "vitest";
@@ -41,4 +41,28 @@ test("after a quick scroll the covers in view come before those that were passed
   const copiesOfPassed = await countCopies();
   await waitForCovers(page);
   expect((await countCopies()) - copiesOfPassed).toBeLessThan(100);
+});
+
+test("a card keeps the focus and its open menu when many games arrive before it", async () => {
+  const { page, profileFolder } = application;
+  const watchFolder = path.join(profileFolder, "user-data", "watch-folder");
+  const addGames = async (name: string, count: number) => {
+    for (let game = 0; game < 60; game += 1) {
+      const file = path.join(watchFolder, `${name} ${game}.gb`);
+      await writeFile(file, `${name} ${game}`.padEnd(4096));
+    }
+    await page.waitForSelector(`::-p-text(${count} titles)`);
+  };
+  await page.$eval("main", (main) => main.scrollTo(0, 0));
+  const card = await page.waitForSelector("main [aria-label='Play Amber Arena']");
+  await card?.focus();
+  await addGames("Aaa", 1060);
+  expect(await page.evaluate(() => document.activeElement?.ariaLabel)).toBe("Play Amber Arena");
+
+  const menuButton = "[aria-label='Open ROM actions for Amber Arena']";
+  await page.locator(menuButton).click();
+  await page.waitForSelector("[role='dialog']");
+  await addGames("Aab", 1120);
+  expect(await page.$(`${menuButton}[aria-expanded='true']`)).not.toBeNull();
+  expect(await page.$("[role='dialog']")).not.toBeNull();
 });

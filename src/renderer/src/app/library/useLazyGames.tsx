@@ -16,6 +16,7 @@ export function useLazyGames(
   const platformLabels = usePlatformLabels();
   return {
     count: games.length,
+    find: (key: string) => games.findIndex(({ id }) => id === key),
     make: (index: number) => {
       const game = games[index];
       return (

@@ -14,8 +14,6 @@ interface RowLayout {
 interface RowWindow extends RowLayout {
   first: number;
   end: number;
-  /** Those with the focus or an open menu, wherever they are. */
-  usedItems: number[];
 }
 
 /** Which rows of a grid lie near the window; nothing until its first rows could be measured. */
@@ -78,21 +76,7 @@ function findRows(grid: HTMLElement, layout: RowLayout): RowWindow {
     ...layout,
     first: Math.floor(rowAt(-margin)),
     end: Math.ceil(rowAt(window.innerHeight + margin)),
-    usedItems: findUsedItems(grid),
   };
-}
-
-const holdsUse = ":focus-within, [aria-expanded='true'], :has([aria-expanded='true'])";
-
-function findUsedItems(grid: HTMLElement): number[] {
-  const used: number[] = [];
-  if (!grid.matches(holdsUse)) return used;
-  let index = 0;
-  for (const child of grid.children) {
-    if (child.matches(holdsUse)) used.push(index);
-    index += Number(child.getAttribute("data-absent-items") ?? 1);
-  }
-  return used;
 }
 
 function isSame(current: RowWindow | undefined, next: RowWindow): boolean {
@@ -102,7 +86,6 @@ function isSame(current: RowWindow | undefined, next: RowWindow): boolean {
     current.height === next.height &&
     current.gap === next.gap &&
     current.first === next.first &&
-    current.end === next.end &&
-    current.usedItems.join() === next.usedItems.join()
+    current.end === next.end
   );
 }
