@@ -16,6 +16,9 @@ import {
   shouldResumeSessionAfterMenuClose,
 } from "./pause-menu.ts";
 import {
+  filterPauseMenuItems,
+  isPauseMenuItemBlocked,
+  isPauseMenuPanelBlocked,
   type PauseMenuItem,
   type PauseMenuItemId,
   type PauseMenuPanelId,
@@ -24,10 +27,7 @@ import {
 import {
   canCoordinatePause,
   createBlockedActionToast,
-  filterPauseMenuItems,
   isGameplayActive,
-  isPauseMenuItemBlocked,
-  isPauseMenuPanelBlocked,
   type SharedRoom,
   shouldSuppressRunStatePauseMenu,
   syncingToast,

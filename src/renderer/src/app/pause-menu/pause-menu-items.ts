@@ -32,6 +32,28 @@ export const pauseMenuItems: readonly PauseMenuItem[] = [
   { id: "close", label: "Close Game" },
 ];
 
+/** Left out while others play along: these items and their panels would make the games drift apart. */
+const blockedPanelIds: Partial<Record<PauseMenuItemId, PauseMenuPanelId>> = {
+  cheats: "cheats",
+  disc: "disc",
+  "playback-speed": "speed",
+};
+
+export function isPauseMenuItemBlocked(itemId: PauseMenuItemId): boolean {
+  return itemId in blockedPanelIds;
+}
+
+export function isPauseMenuPanelBlocked(panelId: PauseMenuPanelId | undefined): boolean {
+  return panelId !== undefined && Object.values(blockedPanelIds).includes(panelId);
+}
+
+export function filterPauseMenuItems(
+  items: readonly PauseMenuItem[],
+  isMultiplayerActive: boolean,
+): readonly PauseMenuItem[] {
+  return isMultiplayerActive ? items.filter(({ id }) => !isPauseMenuItemBlocked(id)) : items;
+}
+
 export const saveStatePanelActionIds = ["save", "load", "copy", "delete"] as const;
 /** Of a saved cheat set. */
 export const cheatSetPanelActionIds = ["toggle", "delete"] as const;

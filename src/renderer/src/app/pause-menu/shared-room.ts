@@ -2,7 +2,6 @@ import type { RunnerActiveSession } from "@retrovane/shared/emulation";
 import { type DesktopNetplayPhase, isActiveDesktopNetplayPhase } from "@retrovane/shared/netplay";
 import type { StoreApi } from "zustand/vanilla";
 import type { DesktopToast } from "../toasts/toast-queue.ts";
-import type { PauseMenuItem, PauseMenuItemId, PauseMenuPanelId } from "./pause-menu-items.ts";
 
 export type SharedRoomTone = "neutral" | "active" | "paused" | "warning";
 
@@ -49,28 +48,6 @@ export function shouldSuppressRunStatePauseMenu(
   room: Pick<SharedRoomState, "phase">,
 ): boolean {
   return session?.runState === "paused" && isGameplayActive(session, room);
-}
-
-/** These items and their panels would make the players' games drift apart. */
-const blockedPanelIds: Partial<Record<PauseMenuItemId, PauseMenuPanelId>> = {
-  cheats: "cheats",
-  disc: "disc",
-  "playback-speed": "speed",
-};
-
-export function isPauseMenuItemBlocked(itemId: PauseMenuItemId): boolean {
-  return itemId in blockedPanelIds;
-}
-
-export function isPauseMenuPanelBlocked(panelId: PauseMenuPanelId | undefined): boolean {
-  return panelId !== undefined && Object.values(blockedPanelIds).includes(panelId);
-}
-
-export function filterPauseMenuItems(
-  items: readonly PauseMenuItem[],
-  isMultiplayerActive: boolean,
-): readonly PauseMenuItem[] {
-  return isMultiplayerActive ? items.filter(({ id }) => !isPauseMenuItemBlocked(id)) : items;
 }
 
 export function createBlockedActionToast(action = "This action"): DesktopToast {
