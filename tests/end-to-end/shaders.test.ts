@@ -39,7 +39,7 @@ test("a game is drawn through its shader, except while the graphics card is lost
   await loseGraphics();
   await page.keyboard.press("Escape");
   await pressButton(page, "Video");
-  await chooseOption(page, "Shader preset", "Off");
+  await chooseOption(page, "Shader preset", "CRT glow");
   await page.waitForSelector("[aria-label='game boy emulator frame with shader']");
 });
 
