@@ -17,7 +17,10 @@ interface InvitedGroup {
   checkLines(now: number): void;
 }
 
-/** Rooms or lobbies by their code, which players may write without its dash, until all have left. */
+/**
+ * Rooms or lobbies by their code, which players may write without its dash, until all have left or the
+ * services end: nothing of them is stored.
+ */
 export class InvitedGroups<Group extends InvitedGroup> {
   readonly #groups = new Map<string, Group>();
   #checks: NodeJS.Timeout | undefined;
