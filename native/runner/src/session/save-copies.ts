@@ -37,7 +37,8 @@ export async function keepSaveCopy(saveFolderPath: string, now = new Date()): Pr
   const filePath = path.join(copiesFolderPath, name);
   const equalCopy = copies.find((copy) => copy.digest === digest);
   if (equalCopy) {
-    await renamePatiently(path.join(copiesFolderPath, equalCopy.name), filePath).catch(() => {}); // it is kept
+    const equalPath = path.join(copiesFolderPath, equalCopy.name);
+    await renamePatiently(equalPath, filePath).catch(() => {}); // it is kept
     return;
   }
   const unfinished = `${filePath}.tmp`;

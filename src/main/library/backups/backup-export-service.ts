@@ -32,7 +32,10 @@ export function isBackupFileName(name: string): boolean {
 }
 const unfinishedName = "retrovane-unfinished-backup";
 
-/** Makes backups, only when the user asks for one, and says how much one of the whole library would take. */
+/**
+ * Makes backups, only when the user asks for one, and says how much one of the whole library would
+ * take.
+ */
 export class DesktopBackupExportService {
   private readonly codec = new DesktopBackupArchiveCodec();
   private readonly planBuilder: DesktopBackupExportPlanBuilder;

@@ -1,12 +1,12 @@
 import { letOthersRun } from "@retrovane/node-kit/slices";
 import { findSystemReason } from "@retrovane/node-kit/system-reason";
+import { keepEqualItems } from "@retrovane/shared/equality";
 import type { DesktopLibrarySnapshot, LibraryGame } from "@retrovane/shared/library";
 import type { DesktopSettingsFile } from "../../settings/settings-file.ts";
 import type { DesktopLibraryChanges } from "../library-changes.ts";
 import type { DesktopLibraryScanner } from "../scan/library-scanner.ts";
 import type { ScanRun } from "../scan/scan-run.ts";
 import type { FindingsByFilePath, FoundGame } from "../scan/source-findings.ts";
-import { keepEqualItems } from "./keep-equal-items.ts";
 import type { LibraryAssembler } from "./library-assembler.ts";
 import type { DesktopLibraryRuntimeSettingsResolver } from "./runtime-settings.ts";
 
@@ -155,11 +155,13 @@ export class DesktopLibrarySnapshotReader {
     const importedSources = importedSourcePaths
       .map((path) => ({ gameCount: 0, path }))
       .sort(compareByPath);
+    await letOthersRun();
+    // What hasn't changed stays the same object: the page isn't sent it again.
     const last = this.lastSnapshot;
     this.lastSnapshot = {
       featuredGameId: libraryGames[0]?.id ?? null,
-      importedSources: await keepEqualItems(last?.importedSources, importedSources, "path"),
-      libraryGames: await keepEqualItems(last?.libraryGames, libraryGames, "id"),
+      importedSources: keepEqualItems(last?.importedSources, importedSources, "path"),
+      libraryGames: keepEqualItems(last?.libraryGames, libraryGames, "id"),
       watchFolders: watchFolders.sort(compareByPath),
     };
     return this.lastSnapshot;

@@ -32,7 +32,7 @@ export const pauseMenuItems: readonly PauseMenuItem[] = [
   { id: "close", label: "Close Game" },
 ];
 
-/** Left out while others play along: these items and their panels would make the games drift apart. */
+/** Left out while others play along: with these and their panels the games would drift apart. */
 const blockedPanelIds: Partial<Record<PauseMenuItemId, PauseMenuPanelId>> = {
   cheats: "cheats",
   disc: "disc",
