@@ -1,14 +1,12 @@
 import type { Page } from "puppeteer-core";
-import { readTestGamePicture } from "../fixtures/games/build.ts";
+import { readTestGamePicture, type TestGamePicture } from "../fixtures/games/build.ts";
 import { waitUntilGameRuns } from "./playing.ts";
-
-export type Picture = ReturnType<typeof readTestGamePicture>;
 
 /** Waits until the running test game shows what is wanted. */
 export async function waitForPicture(
   page: Page,
-  isWanted: (picture: Picture) => boolean = ({ squareX }) => squareX !== null,
-): Promise<Picture> {
+  isWanted: (picture: TestGamePicture) => boolean = ({ squareX }) => squareX !== null,
+): Promise<TestGamePicture> {
   const giveUpAt = Date.now() + 30_000;
   while (true) {
     const picture = await readPicture(page);
@@ -38,7 +36,7 @@ export async function playOn(page: Page, crossings: number): Promise<void> {
   }
 }
 
-async function readPicture(page: Page): Promise<Picture | null> {
+async function readPicture(page: Page): Promise<TestGamePicture | null> {
   // The same one is read as was found: another game may take its place at any moment.
   const found = await page.waitForSelector("canvas");
   const image = await found?.evaluate((canvas) => {

@@ -112,7 +112,7 @@ test("a saved state returns to its frame, with a preview", async () => {
   await shownInPause;
   await runner.send("resume", { sessionId });
   const { squareX } = await runner.waitForPicture(({ presses }) => presses === 1);
-  const framesSince = Number(squareX) - Number(preview.squareX);
+  const framesSince = Number(squareX) - Number(preview?.squareX);
   expect(framesSince).toBeGreaterThanOrEqual(0);
   expect(framesSince).toBeLessThan(10);
 
@@ -226,6 +226,9 @@ test.each([
 
 test("remembers the core of a game that has a state, and of no other", async () => {
   const launch = await gameBoy();
+  const cartridge = buildGameBoyGame();
+  cartridge.fill(0, 0x147, 0x14a); // has no memory in which the game could save
+  await writeFile(path.join(folder, "game-boy.gb"), cartridge);
   const note = path.join(launch.runtimeDirectoryPaths.saveDirectoryPath, "core.txt");
   const play = async (saves: boolean) => {
     const sessionId = await runner.load(launch);

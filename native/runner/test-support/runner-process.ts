@@ -14,7 +14,7 @@ import type {
   RunnerLoadRomPayload,
 } from "@retrovane/shared/emulation";
 import { type EmulatorButtonId, emulatorButtonIds } from "@retrovane/shared/input";
-import { readTestGamePicture } from "../../../tests/fixtures/games/build.ts";
+import { readTestGamePicture, type TestGamePicture } from "../../../tests/fixtures/games/build.ts";
 
 export const coreFolderPath = "/usr/lib/x86_64-linux-gnu/libretro";
 
@@ -111,16 +111,21 @@ export class RunnerProcess {
   }
 
   /** The next frame whose picture of the test game fits. */
-  async waitForPicture(
-    fits: (picture: ReturnType<typeof readTestGamePicture>) => boolean = () => true,
-  ) {
+  async waitForPicture(fits: (picture: TestGamePicture) => boolean = () => true) {
+    return this.waitForFrame((frame) => {
+      const picture = readTestGamePicture(frame.pixels, frame.width);
+      return picture && fits(picture) ? { frame, ...picture } : null;
+    });
+  }
+
+  /** What is read from the next frame that has it. */
+  async waitForFrame<Value>(read: (frame: Frame) => Value | null): Promise<Value> {
     let last = this.newestFrame;
-    return await this.waitFor(() => {
+    return this.waitFor(() => {
       const frame = this.newestFrame;
       if (!frame || frame === last) return null;
       last = frame;
-      const picture = readTestGamePicture(frame.pixels, frame.width);
-      return fits(picture) ? { frame, ...picture } : null;
+      return read(frame);
     });
   }
 

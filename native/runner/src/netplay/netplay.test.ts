@@ -69,7 +69,7 @@ test.each([nes, snes])(
       const { pixels, width } = first.runner.newestFrame as Frame;
       return readTestGamePicture(pixels, width);
     };
-    expect(readPicture().presses).toBeGreaterThan(3);
+    expect(readPicture()?.presses).toBeGreaterThan(3);
     await expect
       .poll(() => second.runner.newestFrame?.pixels)
       .toEqual(first.runner.newestFrame?.pixels);
@@ -169,14 +169,14 @@ test("a core sees the same time at the same frame, wherever and whenever it is p
   onTestFinished(() => runner.stop());
   const filePath = await writeTestGame("nes.nes", folder);
   const launch = createLaunch(folder, { coreId: "fceumm", filePath, platformId: "nes" });
-  const readClock = async () => {
-    const { pixels } = (await runner.waitForPicture()).frame;
-    const readBits = (from: number, to: number) =>
-      pixels.subarray(from * 4, to * 4).reduce((sum, value, index) => {
-        return index % 4 === 0 && value > 0 ? sum + 2 ** (index / 4) : sum;
-      }, 0);
-    return { hour: readBits(32, 37), seconds: readBits(0, 32) };
-  };
+  const readClock = () =>
+    runner.waitForFrame(({ pixels }) => {
+      const readBits = (from: number, to: number) =>
+        pixels.subarray(from * 4, to * 4).reduce((sum, value, index) => {
+          return index % 4 === 0 && value > 0 ? sum + 2 ** (index / 4) : sum;
+        }, 0);
+      return { hour: readBits(32, 37), seconds: readBits(0, 32) };
+    });
   const midnight = Date.UTC(2000, 0, 1) / 1000;
 
   const sessionId = await runner.load({ ...launch, saveDataMode: "netplay" });
