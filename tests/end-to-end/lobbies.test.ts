@@ -78,6 +78,7 @@ test("a room that the relay refuses leaves the players in their lobby, and no ga
     .toBeNull();
 
   await pressButton(host.application.page, "Launch");
+  await players.waitForPhase("playing");
   await Promise.all([seePresses(host, 2), seePresses(guest, 2)]);
   guest.line.cut("error", 2000);
   const explanation = "Connection interrupted. Trying to reconnect.";
@@ -92,6 +93,7 @@ test("who comes back after a crash plays on, or starts from the point that the l
   guest = await players.crash("guest");
   await pressButton(guest.application.page, "Multiplayer");
   await joinByCode(guest);
+  await players.waitForPhase("playing");
   await seePresses(guest, 3);
 
   host = await players.crash("host");
@@ -106,6 +108,7 @@ async function launch(): Promise<void> {
   await pressButton(guest.application.page, "Ready Up");
   await pressButton(host.application.page, "Ready Up");
   await pressButton(host.application.page, "Launch");
+  await players.waitForPhase("playing");
 }
 
 async function joinByCode({ application: { page } }: NetplayPlayer): Promise<void> {

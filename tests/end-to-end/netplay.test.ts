@@ -39,8 +39,8 @@ test("two players play one game, pause it at the same frame, and find each other
   await expectEqualGames();
 
   guest.line.cut("close", 1000);
-  await waitForBoth("recovering");
-  await waitForBoth("playing");
+  await players.waitForPhase("recovering");
+  await players.waitForPhase("playing");
   await pressA(host.application.page);
   await waitForPicture(guest.application.page, ({ presses }) => presses === 2);
   await expectEqualGames();
@@ -54,14 +54,14 @@ test("who has paused keeps the menu and the pause, though the line breaks and ta
   await page.keyboard.press("Escape");
   await page.waitForSelector("[aria-label='In-game menu']");
   host.line.cut("error");
-  await waitForBoth("paused");
+  await players.waitForPhase("paused");
   guest.line.cut("close", 500);
-  await waitForBoth("recovering");
-  await waitForBoth("paused");
+  await players.waitForPhase("recovering");
+  await players.waitForPhase("paused");
   await expectEqualStates();
   expect(await page.$("[aria-label='In-game menu']")).not.toBeNull();
   await page.keyboard.press("Escape");
-  await waitForBoth("playing");
+  await players.waitForPhase("playing");
 });
 
 test("a game that got out of step is repaired", async () => {
@@ -77,8 +77,8 @@ test("a game that got out of step is repaired", async () => {
   });
   await delay(500); // for some frames
   await guest.ask("deleteCheatSet", { cheatSetId: cheat?.id ?? "", gameId });
-  await waitForBoth("syncingState");
-  await waitForBoth("playing");
+  await players.waitForPhase("syncingState");
+  await players.waitForPhase("playing");
   await expectEqualGames();
 });
 
@@ -117,7 +117,7 @@ test("a guest who lacks the game borrows it in the lobby, for as long as it is p
     await player.ask("setDesktopNetplayLobbyGameReadiness", readiness);
   }
   await host.ask("launchDesktopNetplayLobbyGame", { proposalId });
-  await waitForBoth("playing");
+  await players.waitForPhase("playing");
   await guest.ask("leaveDesktopNetplayLobby", {});
   expect(await readFile(temporaryRomFilePath)).toEqual(rom);
   await guest.ask("leaveDesktopNetplayRoom", {});
@@ -128,15 +128,15 @@ test("a guest who lacks the game borrows it in the lobby, for as long as it is p
 async function play(): Promise<void> {
   const [hostGame, guestGame] = games;
   await guest.join(await host.host(hostGame, "snes9x"), guestGame);
-  await waitForBoth("playing");
+  await players.waitForPhase("playing");
 }
 
 async function expectEqualGames(): Promise<void> {
   await guest.ask("requestDesktopNetplaySessionPause", { reason: "menu" });
-  await waitForBoth("paused");
+  await players.waitForPhase("paused");
   await expectEqualStates();
   await guest.ask("requestDesktopNetplaySessionResume", { reason: "menu" });
-  await waitForBoth("playing");
+  await players.waitForPhase("playing");
 }
 
 async function expectEqualStates(): Promise<void> {
@@ -148,8 +148,4 @@ async function standsStill({ application: { page } }: NetplayPlayer): Promise<bo
   const { squareX } = await waitForPicture(page);
   await delay(200);
   return (await waitForPicture(page)).squareX === squareX;
-}
-
-async function waitForBoth(phase: Parameters<NetplayPlayer["waitForPhase"]>[0]): Promise<void> {
-  await Promise.all([host.waitForPhase(phase), guest.waitForPhase(phase)]);
 }

@@ -3,6 +3,7 @@ import { tmpdir } from "node:os";
 import path from "node:path";
 import { type LocalServices, startLocalServices } from "@retrovane/local-services";
 import type { LibraryGame } from "@retrovane/shared/library";
+import type { DesktopNetplayPhase } from "@retrovane/shared/netplay";
 import { createProfileRoot, removeFolder } from "../application.ts";
 import { type TestGameName, writeTestGame } from "../fixtures/games/build.ts";
 import { NetplayPlayer } from "./netplay-player.ts";
@@ -44,6 +45,11 @@ export class TwoPlayers {
   async addTestGame(name: TestGameName): Promise<[LibraryGame, LibraryGame]> {
     const filePath = await writeTestGame(name, this.folder);
     return Promise.all([this.host.addGame(filePath), this.guest.addGame(filePath)]);
+  }
+
+  /** A game that both see may still wait for its room, which then takes no pause. */
+  async waitForPhase(phase: DesktopNetplayPhase): Promise<void> {
+    await Promise.all([this.host.waitForPhase(phase), this.guest.waitForPhase(phase)]);
   }
 
   async stop(): Promise<void> {
