@@ -135,18 +135,16 @@ it.each<[string, string, () => void]>([
 
 it("gives up when the browser doesn't return, and leaves the port free", async () => {
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
-  vi.stubEnv("RETROVANE_DROPBOX_REDIRECT_URI", "http://localhost:53682/callback");
-  cloud = startCloud();
   try {
-    for (let attempt = 0; attempt < 2; attempt += 1) {
-      const opened = new Promise<void>((resolve) =>
-        browse.mockImplementationOnce(async () => resolve()),
-      );
-      const failure = cloud.connect(dropbox).catch((error: Error) => error.message);
-      await opened;
-      vi.advanceTimersByTime(300_000);
-      expect(await failure).toBe("Dropbox authorization timed out.");
-    }
+    const opened = new Promise<string>((resolve) =>
+      browse.mockImplementationOnce(async (address) => resolve(address)),
+    );
+    const failure = cloud.connect(dropbox).catch((error: Error) => error.message);
+    const redirectUri = new URL(await opened).searchParams.get("redirect_uri") ?? "";
+    expect((await fetch(new URL("/favicon.ico", redirectUri))).status).toBe(404);
+    vi.advanceTimersByTime(300_000);
+    expect(await failure).toBe("Dropbox authorization timed out.");
+    await expect(fetch(redirectUri)).rejects.toThrow("fetch failed");
   } finally {
     vi.useRealTimers();
   }
