@@ -63,6 +63,7 @@ export class RunningApplication {
           RETROVANE_CORE_BUNDLE_DIR: findCoreBundleDirectory() ?? "",
           RETROVANE_DESKTOP_PROFILE: profile,
           RETROVANE_DESKTOP_PROFILE_ROOT: profileRoot,
+          RETROVANE_DROPBOX_REDIRECT_URI: "http://127.0.0.1/", // at a port that is free
           ...noServices,
           ...environment,
         },
