@@ -1,6 +1,7 @@
 import type { LibraryGame } from "@retrovane/shared/library";
 import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
 import { pressA, waitForPicture } from "./game-picture.ts";
+import { leaveOutAfterFailure } from "./leave-out-after-failure.ts";
 import type { NetplayPlayer } from "./netplay-player.ts";
 import { chooseGame, closeGame, pressButton, waitForSession } from "./playing.ts";
 import { keepScreenshotOfFailure } from "./screenshots.ts";
@@ -19,6 +20,8 @@ beforeAll(async () => {
 });
 
 afterAll(() => players?.stop());
+
+leaveOutAfterFailure();
 
 afterEach(async (context) => {
   await keepScreenshotOfFailure(context, host.application.page);

@@ -10,6 +10,7 @@ import {
   RunningApplication,
   removeFolder,
 } from "../application.ts";
+import { leaveOutAfterFailure } from "./leave-out-after-failure.ts";
 import { withFakeRunner } from "./playing.ts";
 import { keepScreenshotOfFailure } from "./screenshots.ts";
 
@@ -19,12 +20,13 @@ interface StartOptions extends Omit<ApplicationOptions, "profileRoot"> {
 }
 
 /**
- * The application and its folders, anew for each test of a file or once for all. They are cleared
- * away by themselves; a picture of what a failed test showed is kept.
+ * The application and its folders, anew for each test of a file or once for all, which then go on from
+ * each other. They are cleared away by themselves; a picture of what a failed test showed is kept.
  */
 export function provideApplication(share: "each" | "all" = "each"): TestedApplication {
   const application = new TestedApplication();
   const [before, after] = share === "each" ? [beforeEach, afterEach] : [beforeAll, afterAll];
+  if (share === "all") leaveOutAfterFailure();
   before(() => application.prepare());
   after(() => application.clear());
   afterEach((context) => application.keepScreenshotOfFailure(context));
