@@ -145,9 +145,8 @@ test("the own pad stays Player 1 while another one is on, and a new one plays as
   await pads.unplug(0);
   await pads.plugIn(1, xbox360);
   await openControllers("Overview");
-  expect(await readShown(`${xboxName} player assignment`)).toBe("Player 2");
-  await waitForStatus("Saved");
-  expect(await readStoredPads()).toEqual([`0:${own}`, `1:${xbox360}`]);
+  await expect.poll(() => readShown(`${xboxName} player assignment`)).toBe("Player 2");
+  await expect.poll(readStoredPads).toEqual([`0:${own}`, `1:${xbox360}`]);
   await closeSettings();
 
   await play();
@@ -206,7 +205,8 @@ test("a button remapped in the pause menu means something else until the game cl
   await skipTo("A");
   await capture("start", "Select");
   await pressInEditor("Cancel");
-  await delay(500); // until the pad was seen at rest, though the page draws slowly as the editor goes
+  await application.page.waitForSelector("[role=dialog] [aria-live] strong", { hidden: true });
+  await pads.hold(0, []); // until it was seen at rest
   await pads.hold(0, ["home"]);
   await delay(500);
   await pads.hold(0, []);

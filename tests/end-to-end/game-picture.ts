@@ -5,7 +5,7 @@ import { waitUntilGameRuns } from "./playing.ts";
 /** Waits until the running test game shows what is wanted. */
 export async function waitForPicture(
   page: Page,
-  isWanted: (picture: TestGamePicture) => boolean = ({ squareX }) => squareX !== null,
+  isWanted: (picture: TestGamePicture) => boolean = () => true,
 ): Promise<TestGamePicture> {
   const giveUpAt = Date.now() + 30_000;
   while (true) {

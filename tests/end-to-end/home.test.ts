@@ -52,7 +52,7 @@ test("welcomes a new user, takes games, and keeps how they are sorted", async ()
   await writeFile(note, "No game");
   await dropFiles(page, await writeTestGame("nes.nes", folder), link);
   await page.waitForSelector("[aria-label='Play nes']");
-  expect(await listTitles(page)).toEqual(["advance", "game boy", "nes"]);
+  await expect.poll(() => listTitles(page)).toEqual(["advance", "game boy", "nes"]);
   await dropFiles(page, note);
   await page.waitForSelector("::-p-text(holds no game)");
 
@@ -65,7 +65,7 @@ test("welcomes a new user, takes games, and keeps how they are sorted", async ()
 
   ({ page } = await application.start({ awaits: "[aria-label='Play game boy']" }));
   expect(await page.$("[role='dialog']")).toBeNull();
-  expect(await listTitles(page)).toEqual(["game boy", "advance", "nes"]);
+  await expect.poll(() => listTitles(page)).toEqual(["game boy", "advance", "nes"]);
 
   await page.locator("[aria-label='Search library']").fill("n");
   await page.keyboard.press("ArrowDown");

@@ -1,3 +1,4 @@
+import { once } from "node:events";
 import { readFile } from "node:fs/promises";
 import path from "node:path";
 import type { LocalServices } from "@retrovane/local-services";
@@ -29,6 +30,7 @@ interface PlayerOptions {
 export class NetplayPlayer {
   /** Every snapshot of the room that the page was told, oldest first. */
   readonly told: DesktopNetplayStateSnapshot[] = [];
+  readonly #phases = new EventTarget();
 
   private constructor(
     readonly application: RunningApplication,
@@ -45,9 +47,10 @@ export class NetplayPlayer {
       switches,
     });
     const player = new NetplayPlayer(application, line);
-    await application.page.exposeFunction("tellTest", (snapshot: DesktopNetplayStateSnapshot) =>
-      player.told.push(snapshot),
-    );
+    await application.page.exposeFunction("tellTest", (snapshot: DesktopNetplayStateSnapshot) => {
+      player.told.push(snapshot);
+      player.#phases.dispatchEvent(new Event(snapshot.phase));
+    });
     await application.page.evaluate(() => {
       const { tellTest } = window as unknown as { tellTest: (snapshot: unknown) => void };
       window.retrovaneDesktop.onDesktopNetplayStateChanged(tellTest);
@@ -98,15 +101,13 @@ export class NetplayPlayer {
     return this.told.at(-1);
   }
 
-  async waitForPhase(phase: DesktopNetplayPhase, timeoutMs = 30_000): Promise<void> {
-    const giveUpAt = Date.now() + timeoutMs;
-    while (this.room?.phase !== phase) {
-      if (Date.now() > giveUpAt) {
-        const seen = this.told.map((snapshot) => snapshot.phase).join(", ");
-        throw new Error(`No "${phase}" came: ${seen}. ${this.room?.errorMessage ?? ""}`);
-      }
-      await new Promise((resolve) => setTimeout(resolve, 20));
-    }
+  /** A phase that passes quickly is only seen by who waits already. */
+  async waitForPhase(phase: DesktopNetplayPhase): Promise<void> {
+    if (this.room?.phase === phase) return;
+    await once(this.#phases, phase, { signal: AbortSignal.timeout(60_000) }).catch(() => {
+      const seen = this.told.map((snapshot) => snapshot.phase).join(", ");
+      throw new Error(`No "${phase}" came: ${seen}. ${this.room?.errorMessage ?? ""}`);
+    });
   }
 
   async getSession(): Promise<RunnerActiveSession | null> {

@@ -41,8 +41,7 @@ test("two players play one game, pause it at the same frame, and find each other
 
   await expectEqualGames();
 
-  guest.line.cut("close", 1000);
-  await players.waitForPhase("recovering");
+  await Promise.all([players.waitForPhase("recovering"), guest.line.cut("close", 1000)]);
   await players.waitForPhase("playing");
   await pressA(host.application.page);
   await waitForPicture(guest.application.page, ({ presses }) => presses === 2);
@@ -58,8 +57,7 @@ test("who has paused keeps the menu and the pause, though the line breaks and ta
   await page.waitForSelector("[aria-label='In-game menu']");
   host.line.cut("error");
   await players.waitForPhase("paused");
-  guest.line.cut("close", 500);
-  await players.waitForPhase("recovering");
+  await Promise.all([players.waitForPhase("recovering"), guest.line.cut("close", 500)]);
   await players.waitForPhase("paused");
   await expectEqualStates();
   expect(await page.$("[aria-label='In-game menu']")).not.toBeNull();
@@ -78,9 +76,11 @@ test("a game that got out of step is repaired", async () => {
     platformId: "snes",
     type: "AUTODETECT",
   });
-  await delay(500); // for some frames
-  await guest.ask("deleteCheatSet", { cheatSetId: cheat?.id ?? "", gameId });
-  await players.waitForPhase("syncingState");
+  await expect.poll(() => standsStill(guest)).toBe(true);
+  await Promise.all([
+    players.waitForPhase("syncingState"),
+    guest.ask("deleteCheatSet", { cheatSetId: cheat?.id ?? "", gameId }),
+  ]);
   await players.waitForPhase("playing");
   await expectEqualGames();
 });

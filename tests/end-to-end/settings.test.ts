@@ -6,7 +6,7 @@ import { beforeEach, expect, test } from "vitest";
 import { createProfileRoot, RunningApplication, removeFolder } from "../application.ts";
 import { writeTestGame } from "../fixtures/games/build.ts";
 import { findAccessibilityFaults } from "./accessibility.ts";
-import { chooseGame, chooseOption, pressButton, waitForSession, waitUntil } from "./playing.ts";
+import { chooseOption, pressButton, waitForSession, waitUntil } from "./playing.ts";
 import { provideApplication } from "./tested-application.ts";
 
 const application = provideApplication();
@@ -52,8 +52,8 @@ test("what is changed over a game that is starting reaches it, and is kept", asy
       window.retrovaneDesktop.addImportedSourcePaths({ importedSourcePaths: [filePath] }),
     importedSourcePath,
   );
-  await chooseGame(page, "game boy");
   await openSettings("Audio & Video");
+  await page.$eval("[aria-label='Play game boy' i]", (card) => (card as HTMLElement).click());
   await waitForSession(page);
   await page.locator('[aria-label="Start muted"]').click();
   await chooseOption(page, "Default voice mode", "Push to talk");
@@ -144,7 +144,7 @@ test("the games of a new watch folder come, and so do those that are put there l
 async function start(): Promise<void> {
   await application.start({
     environment: services.environment,
-    fakeRunner: "[delay loadRom 2000]",
+    fakeRunner: "",
   });
 }
 

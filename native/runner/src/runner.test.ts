@@ -88,7 +88,7 @@ test.each([
 test("a saved state returns to its frame, with a preview", async () => {
   const sessionId = await runner.load(await gameBoy());
   runner.press(["b"]);
-  await runner.waitForPicture(({ presses }) => presses === 1);
+  await runner.waitForPicture(({ presses, squareX }) => presses === 1 && Number(squareX) > 9);
   await runner.send("pause", { sessionId });
   const slot = {
     previewFilePath: path.join(folder, "states/slot-2.png"),
@@ -109,12 +109,9 @@ test("a saved state returns to its frame, with a preview", async () => {
   await runner.send("pause", { sessionId });
   const shownInPause = runner.waitForPicture(({ presses }) => presses === 1);
   await runner.send("loadState", slot);
-  await shownInPause;
+  expect((await shownInPause).squareX).toBe(Number(preview?.squareX) + 1);
   await runner.send("resume", { sessionId });
-  const { squareX } = await runner.waitForPicture(({ presses }) => presses === 1);
-  const framesSince = Number(squareX) - Number(preview?.squareX);
-  expect(framesSince).toBeGreaterThanOrEqual(0);
-  expect(framesSince).toBeLessThan(10);
+  await runner.waitForPicture(({ presses }) => presses === 1);
 
   const state = await readFile(slot.stateFilePath);
   // As older versions wrote it.
@@ -545,7 +542,7 @@ test("plays the sound on the chosen device, or else where the system wants it", 
   }
   const readSourceFrames = () =>
     Number(/[\s\S]*Desktop audio metrics:.* sourceFrames=(\d+)/.exec(runner.errorOutput)?.[1]);
-  await expect.poll(readSourceFrames, { timeout: 5000 }).toBeGreaterThan(20_000);
+  await expect.poll(readSourceFrames).toBeGreaterThan(20_000);
 });
 
 test("mutes and unmutes the running game by its settings", async () => {
@@ -568,10 +565,12 @@ test("mutes and unmutes the running game by its settings", async () => {
   await mute(false);
   await expect.poll(measure).toBeGreaterThan(0);
   await mute(true);
-  await playOn(0.3); // what was on its way has arrived
-  const playedSoFar = await measure();
-  await playOn(0.3);
-  expect(await measure()).toBe(playedSoFar);
+  const isSilent = async () => {
+    const playedSoFar = await measure();
+    await playOn(0.3);
+    return (await measure()) === playedSoFar;
+  };
+  await expect.poll(isSilent).toBe(true); // once what was on its way has arrived
 });
 
 test("records clips with picture, sound and the right length", async () => {
