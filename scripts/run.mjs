@@ -2,5 +2,5 @@ import { installPackages, requireNodeVersion, runScript } from "./set-up.mjs";
 
 const [name, ...args] = process.argv.slice(2);
 requireNodeVersion();
-installPackages();
+await installPackages();
 runScript(name, args);

@@ -1,13 +1,22 @@
 // Plain JavaScript, because this runs before anything is installed.
-import { spawnSync } from "node:child_process";
+import { spawn, spawnSync } from "node:child_process";
 import { createHash } from "node:crypto";
-import { existsSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { once } from "node:events";
+import { closeSync, existsSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { fileURLToPath } from "node:url";
+import { waitForLock } from "./installation-lock.mjs";
 
-export const projectRoot = path.dirname(path.dirname(fileURLToPath(import.meta.url)));
+const projectRoot = path.dirname(path.dirname(fileURLToPath(import.meta.url)));
 
 const installedMark = path.join(projectRoot, "node_modules", ".installed-lock");
+const isWindows = process.platform === "win32";
+
+/**
+ * For a shell with a process group of its own: ends the group once its input has ended, which it
+ * does with this program, in whatever way. On Windows Ctrl+C reaches npm by itself.
+ */
+const endWithParent = "exec 4<&0; { cat <&4; kill -9 0; } & ";
 
 export function requireNodeVersion(version = process.versions.node) {
   const [major, minor] = version.split(".").map(Number);
@@ -16,40 +25,61 @@ export function requireNodeVersion(version = process.versions.node) {
   process.exit(1);
 }
 
-export function installPackages() {
-  const lock = readFileSync(path.join(projectRoot, "package-lock.json"));
-  const hash = createHash("sha256").update(lock).digest("hex");
-  // Packages bring programs of their own, made for one system.
-  const wanted = [hash, process.version, process.platform, process.arch].join(" ");
-  if (existsSync(installedMark) && readFileSync(installedMark, "utf8") === wanted) return;
-  console.log("Installing packages (once)...");
-  // What is whole is only brought up to date, which takes seconds.
-  const command = existsSync(installedMark) ? ["install", "--no-save"] : ["ci"];
-  rmSync(installedMark, { force: true });
-  run("npm", [...command, "--no-audit", "--no-fund", "--loglevel=error"]);
-  writeFileSync(installedMark, wanted);
+export async function installPackages() {
+  if (findInstallCommand() === undefined) return;
+  const lock = await waitForLock(path.join(projectRoot, ".installation-lock"));
+  // Another installation may have done it meanwhile.
+  const command = findInstallCommand();
+  if (command !== undefined) {
+    console.log("Installing packages (once)...");
+    rmSync(installedMark, { force: true });
+    await runNpm(`${command} --no-audit --no-fund --loglevel=error`, lock);
+    writeFileSync(installedMark, describeInstallation());
+  }
+  closeSync(lock);
 }
 
 export function runScript(name, args) {
   // Ctrl+C reaches the script too, which ends in its own time.
   process.on("SIGINT", () => {});
-  run(process.execPath, [
-    "--import",
-    "tsx",
-    path.join(projectRoot, "scripts", `${name}.ts`),
-    ...args,
-  ]);
-}
-
-function run(command, args) {
-  const { status, signal, error } = spawnSync(command, args, {
+  const script = path.join(projectRoot, "scripts", `${name}.ts`);
+  const { status } = spawnSync(process.execPath, ["--import", "tsx", script, ...args], {
     cwd: projectRoot,
     stdio: "inherit",
-    shell: process.platform === "win32" && command === "npm",
   });
-  if (error) {
-    console.error(`Needs ${command}, which can't be run here: ${error.message}`);
-    process.exit(1);
-  }
-  if (status !== 0) process.exit(signal ? 1 : (status ?? 1));
+  if (status !== 0) process.exit(status ?? 1);
+}
+
+function findInstallCommand() {
+  if (!existsSync(installedMark) || !hasAllPackages()) return "ci";
+  // What is whole is only brought up to date, which takes seconds.
+  if (readFileSync(installedMark, "utf8") !== describeInstallation()) return "install --no-save";
+  return undefined;
+}
+
+/** Packages bring programs of their own, made for one system. */
+function describeInstallation() {
+  const packages = readFileSync(path.join(projectRoot, "package-lock.json"));
+  const hash = createHash("sha256").update(packages).digest("hex");
+  return [hash, process.version, process.platform, process.arch].join(" ");
+}
+
+/** Looks for the packages that npm has noted as installed. */
+function hasAllPackages() {
+  const list = path.join(projectRoot, "node_modules", ".package-lock.json");
+  if (!existsSync(list)) return false;
+  const folders = Object.keys(JSON.parse(readFileSync(list, "utf8")).packages);
+  return folders.every((folder) => existsSync(path.join(projectRoot, folder, "package.json")));
+}
+
+/** Keeps the lock for as long as npm works, also where that outlives this program. */
+async function runNpm(command, lock) {
+  const npm = spawn(`${isWindows ? "" : endWithParent}npm ${command}`, {
+    cwd: projectRoot,
+    detached: !isWindows,
+    shell: true,
+    stdio: ["pipe", "inherit", "inherit", lock],
+  });
+  const [status] = await once(npm, "exit");
+  if (status !== 0) process.exit(status ?? 1);
 }
