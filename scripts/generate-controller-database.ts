@@ -34,6 +34,8 @@ const lines = readFileSync(source, "utf8")
     const [guid = "", name = "", ...fields] = line.split(",");
     // The name "*" stands for any pad's own.
     if (!/^[0-9a-f]{32}$/i.test(guid) || name === "*") return "";
+    // A direction is one side of an axis: with a whole one for each, Right would press Down.
+    if (fields.some((field) => /^dp[a-z]+:a/.test(field))) return "";
     const mappings = fields.map((field) => field.trim()).filter((field) => field !== "");
     return [
       guid.toLowerCase(),

@@ -30,11 +30,12 @@ test.each([
   expect(resolveControllerAliasEntry({ controllerId })).toBeNull();
 });
 
-test("a pad's label outweighs the operating system, which outweighs the order", () => {
+test("the running system's entries come first, then the pad's label, then the order", () => {
   const find = (preferredPlatform: string | null, controllerLabel?: string) =>
     resolveControllerAliasEntry({ controllerId: dualShock4, controllerLabel, preferredPlatform });
   expect(find("Linux")?.platform).toBe("Linux");
-  expect(find("Linux", "Sony DualShock 4 (V2) V2")?.platform).toBe("Mac OS X");
+  expect(find("Linux", "Sony DualShock 4 (V2) V2")?.platform).toBe("Linux");
+  expect(find("BeOS", "Sony DualShock 4 (V2) V2")?.platform).toBe("Mac OS X");
   expect(find(null)?.platform).toBe("Windows");
 });
 

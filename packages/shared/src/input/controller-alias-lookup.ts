@@ -67,21 +67,22 @@ function createControllerAliasLookupName(id: string): string {
 }
 
 /**
- * A matching name outweighs a matching platform. On that platform, words in common count too, since
- * makers share hardware numbers. Of equals the first one wins.
+ * Each system numbers a pad's buttons in its own way, so another one's entries only count where the
+ * platform has none. Makers share hardware numbers: the same name decides, or else most words in
+ * common. Of equals the first one wins.
  */
 function selectPreferredEntry(
   entries: ControllerAliasEntry[],
   platform: string | null,
   name: string,
 ): ControllerAliasEntry | null {
+  const own = entries.filter((entry) => entry.platform === platform);
   const words = new Set(name.split(" "));
-  const countSharedWords = (text: string) =>
-    text.split(" ").filter((word) => words.has(word)).length;
-  const score = ({ normalizedName, platform: entryPlatform }: ControllerAliasEntry) =>
-    (normalizedName === name ? 100 : 0) +
-    (entryPlatform === platform ? 20 + countSharedWords(normalizedName) : 0);
-  return entries.reduce<ControllerAliasEntry | null>(
+  const score = ({ normalizedName }: ControllerAliasEntry) =>
+    normalizedName === name
+      ? Number.POSITIVE_INFINITY
+      : normalizedName.split(" ").filter((word) => words.has(word)).length;
+  return (own.length > 0 ? own : entries).reduce<ControllerAliasEntry | null>(
     (best, entry) => (best && score(best) >= score(entry) ? best : entry),
     null,
   );
