@@ -104,10 +104,17 @@ export function createControllerInputProfileFromAliasEntry({
     }
   }
 
+  // A button of the game would open the menu while playing.
+  const gameKeys = bindings
+    .filter(({ controlId }) => controlId !== "menu")
+    .map(({ source }) => sourceKey(source));
+  bind("menu", buttonSource(16));
+
   return {
     bindings: dedupeControllerBindings([
-      ...removeMenuDpadCollisions(bindings),
-      { controlId: "menu", source: buttonSource(16) },
+      ...bindings.filter(
+        ({ controlId, source }) => controlId !== "menu" || !gameKeys.includes(sourceKey(source)),
+      ),
       ...createFallbackMenuBinding(bindings),
     ]),
     builtIn: true,
@@ -115,16 +122,6 @@ export function createControllerInputProfileFromAliasEntry({
     maxControllers: 4,
     title: name,
   };
-}
-
-/** A guide button that shares its number with the d-pad would open the menu while playing. */
-function removeMenuDpadCollisions(bindings: ControllerInputBinding[]): ControllerInputBinding[] {
-  const dpadKeys = bindings
-    .filter(({ controlId }) => controlId.startsWith("dpad"))
-    .map(({ source }) => sourceKey(source));
-  return bindings.filter(
-    ({ controlId, source }) => controlId !== "menu" || !dpadKeys.includes(sourceKey(source)),
-  );
 }
 
 /** Select and Start held together open the menu. */
