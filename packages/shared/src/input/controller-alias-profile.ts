@@ -124,10 +124,13 @@ export function createControllerInputProfileFromAliasEntry({
   };
 }
 
-/** Select and Start held together open the menu. */
-function createFallbackMenuBinding(bindings: ControllerInputBinding[]): ControllerInputBinding[] {
+/** Select and Start held together open the menu, where they are two buttons. */
+export function createFallbackMenuBinding(
+  bindings: readonly ControllerInputBinding[],
+): ControllerInputBinding[] {
   const select = bindings.find(({ controlId }) => controlId === "select")?.source;
   const start = bindings.find(({ controlId }) => controlId === "start")?.source;
   if (select?.kind !== "gamepadButton" || start?.kind !== "gamepadButton") return [];
+  if (select.buttonIndex === start.buttonIndex) return [];
   return [{ controlId: "menu", source: chordSource(select.buttonIndex, start.buttonIndex) }];
 }

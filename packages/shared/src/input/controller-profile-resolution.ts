@@ -1,8 +1,12 @@
 import { resolveControllerAliasEntry } from "./controller-alias-lookup.ts";
-import { createControllerInputProfileFromAliasEntry } from "./controller-alias-profile.ts";
+import {
+  createControllerInputProfileFromAliasEntry,
+  createFallbackMenuBinding,
+} from "./controller-alias-profile.ts";
 import { findUniqueControllerDeviceIdMatch, hasStandardLayout } from "./controller-device-id.ts";
 import {
   automaticControllerProfileId,
+  type ControllerInputBinding,
   type ControllerInputProfile,
   keyboardControllerInputProfile,
   standardControllerInputProfile,
@@ -38,8 +42,8 @@ function keepWhatFits(
   isKeyboard: boolean,
 ): ControllerInputProfile | undefined {
   if (!profile) return undefined;
-  const own = profile.bindings.filter(
-    ({ source }) => (source.kind === "keyboardCode") === isKeyboard,
+  const own = pairSelectAndStart(
+    profile.bindings.filter(({ source }) => (source.kind === "keyboardCode") === isKeyboard),
   );
   const menuKeys = new Set(
     own.filter(({ controlId }) => controlId === "menu").map(({ source }) => sourceKey(source)),
@@ -48,6 +52,16 @@ function keepWhatFits(
     ({ controlId, source }) => controlId === "menu" || !menuKeys.has(sourceKey(source)),
   );
   return bindings.length > 0 ? { ...profile, bindings } : undefined;
+}
+
+/** Profiles begin with the standard pad's pair, whatever becomes Select and Start in them. */
+function pairSelectAndStart(bindings: ControllerInputBinding[]): ControllerInputBinding[] {
+  const pair = createFallbackMenuBinding(bindings);
+  if (pair.length === 0) return bindings;
+  const others = bindings.filter(
+    ({ controlId, source }) => controlId !== "menu" || source.kind !== "gamepadButtonChord",
+  );
+  return [...others, ...pair];
 }
 
 /** What the profile chosen for a controller holds for it, else the profile that suits it. */

@@ -7,6 +7,7 @@ import {
   type InputBindingSource,
   type LegacyControllerProfile,
   shortcutControlBindings,
+  sourceKey,
   standardControllerInputProfile,
 } from "@retrovane/shared/input";
 import { createCapturedControllerInputLabel } from "./input-labels.ts";
@@ -126,7 +127,10 @@ export function createControllerProfile(title: string): ControllerInputProfile {
   return { ...standardControllerInputProfile, builtIn: false, id, title };
 }
 
-/** A key and a button may both drive one control; a new key replaces only keys, a button also a stick. */
+/**
+ * A key and a button may both drive one control; a new key replaces only keys, a button also a stick.
+ * A button that joins the game is no longer Menu, which would keep it from playing.
+ */
 export function captureProfileMapping(
   profile: ControllerInputProfile,
   controlId: ControllerControlId,
@@ -135,7 +139,11 @@ export function captureProfileMapping(
   const kindOf = ({ kind }: InputBindingSource) =>
     kind === "gamepadAxis" ? "gamepadButton" : kind;
   const isReplaced = (binding: ControllerInputBinding) =>
-    binding.controlId === controlId && kindOf(binding.source) === kindOf(source);
+    binding.controlId === controlId
+      ? kindOf(binding.source) === kindOf(source)
+      : binding.controlId === "menu" &&
+        source.kind !== "keyboardCode" &&
+        sourceKey(binding.source) === sourceKey(source);
   return {
     ...profile,
     bindings: [

@@ -1,19 +1,27 @@
 import {
   axisSource,
   buttonSource,
+  type ControllerControlId,
   type ControllerInputProfile,
+  chordSource,
   defaultSystemInputDescriptors,
   hatButtons,
   type InputBindingSource,
   keySource,
   migrateDesktopControllerSettingsSnapshot,
+  resolveControllerProfile,
   resolveCoreInputMappingProfileForPlatform,
   standardControllerInputProfile,
 } from "@retrovane/shared/input";
 import { defaultPlatformDescriptors } from "@retrovane/shared/platform";
 import { expect, test } from "vitest";
 import type { Pad } from "../gameplay-input/gamepads.ts";
-import { captureProfileMapping, listProfileMappingGroups, saveProfile } from "./button-profiles.ts";
+import {
+  captureProfileMapping,
+  createControllerProfile,
+  listProfileMappingGroups,
+  saveProfile,
+} from "./button-profiles.ts";
 import { NewInputs } from "./capture/new-inputs.ts";
 import {
   bindSystemControl,
@@ -97,6 +105,25 @@ test("a d-pad that is found as an axis no longer is the button of the standard l
   const mapped = captureProfileMapping(standardControllerInputProfile, "dpadUp", axisSource(7, -1));
   const sources = mapped.bindings.filter(({ controlId }) => controlId === "dpadUp");
   expect(sources.map(({ source }) => source)).toEqual([axisSource(7, -1)]);
+});
+
+test.each<[string, Partial<Record<ControllerControlId, number>>, InputBindingSource[]]>([
+  ["its own Select and Start", { select: 10, start: 11 }, [buttonSource(16), chordSource(10, 11)]],
+  ["one button for both", { select: 9, start: 9 }, [buttonSource(16), chordSource(8, 9)]],
+  ["a direction on Menu's usual button", { dpadLeft: 16 }, [chordSource(8, 9)]],
+])("on a pad that is mapped with %s these open the menu", (_, buttons, expected) => {
+  const profile = Object.entries(buttons).reduce(
+    (mapped, [controlId, button]) =>
+      captureProfileMapping(mapped, controlId as ControllerControlId, buttonSource(button)),
+    createControllerProfile("Mine"),
+  );
+  const { bindings } = resolveControllerProfile(
+    saveProfile(settings, profile),
+    profile.id,
+    "0:Pad",
+  );
+  const opening = bindings.filter(({ controlId }) => controlId === "menu");
+  expect(opening.map(({ source }) => source)).toEqual(expected);
 });
 
 test.each([
