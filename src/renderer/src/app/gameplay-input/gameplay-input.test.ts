@@ -351,6 +351,63 @@ test("a button that is stuck on one pad steers the menu on the others", () => {
   expect(menu).toEqual([{ action: "confirm", controllerId: "0:pad" }]);
 });
 
+describe("what is held when the menu opens steers it only once it was let go", () => {
+  const down = 13;
+  type Game = ReturnType<typeof createGame>;
+
+  test.each<[string, (game: Game) => void, (game: Game) => void]>([
+    [
+      "a pedal or broken stick",
+      ({ hold }) => hold("0:pad", [], [0, 1]),
+      ({ hold }) => hold("0:pad", [], [0, 0]),
+    ],
+    ["a button", ({ hold }) => hold("0:pad", [down]), ({ hold }) => hold("0:pad", [])],
+    [
+      "a key",
+      () => {
+        press("ArrowDown");
+        vi.advanceTimersByTime(tickMs);
+      },
+      () => {
+        release("ArrowDown");
+        vi.advanceTimersByTime(tickMs);
+      },
+    ],
+  ])("%s", (_, holdDown, letGo) => {
+    const game = createGame();
+    game.hold("1:other", []);
+    holdDown(game);
+    game.menu.length = 0;
+    game.setMenuVisible(true);
+    vi.advanceTimersByTime(1000);
+    expect(game.menu).toEqual([]);
+    letGo(game);
+    holdDown(game);
+    expect(game.menu).toMatchObject([{ action: "down" }]);
+  });
+
+  test("while the pad's other inputs steer at once, also in the same direction", () => {
+    const { hold, menu, setMenuVisible } = createGame();
+    hold("0:pad", [], [0, 1]);
+    setMenuVisible(true);
+    menu.length = 0;
+    hold("0:pad", [down], [0, 1]);
+    expect(menu).toMatchObject([{ action: "down" }]);
+  });
+
+  test("also on a pad that comes later, and after its buttons were asked for", () => {
+    const { hold, menu, padCapture, setMenuVisible } = createGame();
+    setMenuVisible(true);
+    hold("0:pad", [], [0, 1]);
+    const end = padCapture.begin();
+    for (const buttons of [[], [south]]) hold("0:pad", buttons, [0, 1]);
+    end();
+    hold("0:pad", [], [0, 1]);
+    vi.advanceTimersByTime(1000);
+    expect(menu).toEqual([]);
+  });
+});
+
 test("a button that was down when the menu closed reaches the game only when it is pressed again", () => {
   const { hold, pressed, setMenuVisible } = createGame();
   setMenuVisible(true);

@@ -17,6 +17,7 @@ import { InputGate } from "./input-gate.ts";
 import { InputLoop } from "./input-loop.ts";
 import type { MenuInputState } from "./input-state-reader.ts";
 import { MenuChordGuard } from "./menu-chord-guard.ts";
+import { MenuGate } from "./menu-gate.ts";
 import { MenuHolds } from "./menu-holds.ts";
 import type { PadCapture } from "./pad-capture.ts";
 import { PlayerSeats } from "./player-seats.ts";
@@ -56,6 +57,7 @@ export interface SessionInput {
   /** Each as the action and the device. */
   lastMenuPresses: ReadonlySet<string>;
   macroPlayback: MacroPlayback;
+  menuGate: MenuGate;
   menuHolds: MenuHolds;
   seats: PlayerSeats;
   turbo: Turbo;
@@ -102,6 +104,7 @@ export class GameplayInput {
       keys: new HeldKeys(),
       lastMenuPresses: new Set(),
       macroPlayback: new MacroPlayback(),
+      menuGate: new MenuGate(),
       menuHolds: new MenuHolds(),
       seats: new PlayerSeats(),
       turbo: new Turbo(this.#dependencies.showToast),

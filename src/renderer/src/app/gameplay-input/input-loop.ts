@@ -187,7 +187,7 @@ export class InputLoop {
 
   /** Runs what is pressed together with Menu. Gives what is pressed in the menu. */
   #followMenu(held: HeldInput, isMenuVisible: boolean): MenuInputState {
-    const { menuHolds } = this.#session;
+    const { menuGate, menuHolds } = this.#session;
     const menuInput = this.#reader.readMenu(held);
     const toggle = menuInput.actions.find(({ actionId }) => actionId === "toggleMenu");
     const { pressedBy, releasedBy, shortcuts } = menuHolds.advance(
@@ -203,11 +203,17 @@ export class InputLoop {
         findByButton(this.#shortcuts, ({ buttonId }) => buttonId, buttons),
       );
     }
+    const steering = menuGate.pass(held, isMenuVisible, this.#reader.pressThreshold);
+    const { actions, capturedAt } = isMenuVisible ? this.#reader.readMenu(steering) : menuInput;
     const origins = this.#opensOnRelease ? releasedBy : pressedBy;
-    const actions = menuInput.actions.map((action) =>
-      action === toggle ? { ...action, origins, pressed: origins.length > 0 } : action,
-    );
-    return { ...menuInput, actions };
+    return {
+      actions: actions.map((action) =>
+        action.actionId === "toggleMenu"
+          ? { ...action, origins, pressed: origins.length > 0 }
+          : action,
+      ),
+      capturedAt,
+    };
   }
 
   /** Tells the pause menu what is pressed anew on any device, and which directions are held for long. */

@@ -52,7 +52,8 @@ export class InputStateReader {
   readonly #gameplayBindings: readonly GameplayInputBinding[];
   readonly #settings: DesktopControllerSettingsSnapshot | null;
   readonly #deadzone: number;
-  readonly #pressThreshold: number;
+  /** From here on a stick is pressed. */
+  readonly pressThreshold: number;
   readonly #keyboardPlayerIndexes: readonly number[];
 
   constructor(
@@ -66,7 +67,7 @@ export class InputStateReader {
     this.#settings = settings;
     this.#deadzone = settings?.advanced.deadzone ?? defaultAxisDeadzone;
     const threshold = settings?.advanced.axisThreshold ?? defaultPressThreshold;
-    this.#pressThreshold = Math.max(this.#deadzone, threshold);
+    this.pressThreshold = Math.max(this.#deadzone, threshold);
     this.#keyboardPlayerIndexes = resolveKeyboardPlayerIndexes(settings);
   }
 
@@ -215,7 +216,7 @@ export class InputStateReader {
     if (source.kind === "gamepadButtonChord") {
       return source.buttonIndexes.length > 0 && source.buttonIndexes.every(isPressed);
     }
-    return (pad.axes[source.axisIndex] ?? 0) * source.direction >= this.#pressThreshold;
+    return (pad.axes[source.axisIndex] ?? 0) * source.direction >= this.pressThreshold;
   }
 }
 

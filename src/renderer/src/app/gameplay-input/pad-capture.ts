@@ -30,6 +30,10 @@ export class PadCapture {
     }
     this.#pressesByPad.set(pad.deviceId, presses);
     // What was held before stays so, or it would count as pressed anew in the end.
-    return { ...pad, axes: [], buttons: pad.buttons.map((held, index) => held && !buttons[index]) };
+    return {
+      ...pad,
+      axes: pad.axes.map((value, index) => (axes[index] === 0 ? value : 0)),
+      buttons: pad.buttons.map((held, index) => held && !buttons[index]),
+    };
   };
 }
