@@ -659,6 +659,22 @@ test("a macro leaves out no press and no pause when the page stands still for a 
   expect(pressed).toEqual(["a", "a", "", "", "a", "a", "", "", "x", "x", "", ""]);
 });
 
+test("pads that nobody has placed come back to their players, whichever wakes first", () => {
+  const { hold, pressed, unplug } = createGame();
+  const findPlayerOf = (pad: string) => {
+    hold(pad, [south]);
+    const player = [0, 1, 2, 3].find((index) => pressed(index).length > 0);
+    hold(pad, []);
+    return player;
+  };
+  const play = (...pads: string[]) => pads.map(findPlayerOf);
+  expect(play("0:Mine", "1:Yours")).toEqual([0, 1]);
+  for (const pad of ["0:Mine", "1:Yours"]) unplug(pad);
+  expect(play("0:Yours", "1:Mine")).toEqual([1, 0]);
+  unplug("0:Yours");
+  expect(play("0:Mine", "1:Mine", "2:Yours", "0:Mine")).toEqual([1, 0, 1, 2]);
+});
+
 describe("pads with stored places", () => {
   const [own, friends, unused, fresh] = ["0:Own", "1:Friend's", "2:Unused", "3:Fresh"] as const;
   const settings = createFallbackControllerSettingsSnapshot();

@@ -18,8 +18,8 @@ export type SeatedPads = readonly (ControllerDeviceId | undefined)[];
  * on when a pad is lost.
  */
 export class PlayerSeats {
-  /** Where pads without a place sat last: they come back there, and none moves for another's sake. */
-  readonly #lastSeats = new Map<ControllerDeviceId, number>();
+  /** Pads without a place, the first to come first. Each comes back to its seat, where a later one makes room. */
+  readonly #guests: { id: ControllerDeviceId; seat: number }[] = [];
   /** Serves Player 1 until the own pad, which was away when the game began, is back. */
   #standIn: ControllerDeviceId | undefined;
   #hadPlayer1Pad = false;
@@ -45,17 +45,16 @@ export class PlayerSeats {
     }
     if (standIn || !awaitsOwnPad) this.#standIn = standIn;
 
-    const listFree = () =>
-      padIds.filter((id) => !places.has(id) && isInUse(id) && !seats.includes(id));
-    for (const id of listFree()) {
-      const last = this.#lastSeats.get(id);
-      if (last !== undefined) seats[last] ??= id;
-    }
-    for (const id of listFree()) {
+    const free = padIds.filter((id) => !places.has(id) && isInUse(id) && !seats.includes(id));
+    for (const [id, guest] of pairControllers(free, this.#guests, (it) => it.id)) guest.id = id;
+    for (const { id, seat } of this.#guests) if (free.includes(id)) seats[seat] ??= id;
+    for (const id of free.filter((it) => !seats.includes(it))) {
       const seat = seats.indexOf(undefined);
       if (seat === -1) break;
       seats[seat] = id;
-      this.#lastSeats.set(id, seat);
+      const guest = this.#guests.find((it) => it.id === id);
+      if (guest) guest.seat = seat;
+      else this.#guests.push({ id, seat });
     }
     this.#hadPlayer1Pad ||= seats[0] !== undefined;
     return seats;
