@@ -1,3 +1,4 @@
+import { setTimeout as delay } from "node:timers/promises";
 import type { SetInputStatePayload } from "@retrovane/shared/emulation";
 import { beforeEach, expect, test } from "vitest";
 import { writeTestGame } from "../fixtures/games/build.ts";
@@ -64,7 +65,10 @@ test.each([
   await press("east");
   await page.waitForSelector("[role=alertdialog]", { hidden: true });
   expect(await countSaves()).toBe(saveCount);
-  await press("south", "south");
+  await press("south");
+  await page.waitForSelector("[role=alertdialog]");
+  await delay(250); // sooner nobody can have read it
+  await press("south");
   await expect.poll(countSaves).toBe(saveCount + 1);
   await pads.press(0, "select", "start");
   await page.waitForSelector("[aria-label='In-game menu']", { hidden: true });

@@ -1,3 +1,4 @@
+import { setTimeout as delay } from "node:timers/promises";
 import type { LoadRomPayload, SetInputStatePayload } from "@retrovane/shared/emulation";
 import { beforeEach, expect, test } from "vitest";
 import { writeTestGame } from "../fixtures/games/build.ts";
@@ -37,7 +38,10 @@ test("saves, asks before it saves over, loads, and goes on without a press, by p
   await see("Slot 1 already has a save.");
   await press("east");
   expect(await readPreview()).toBe(saved);
-  await press("south", "south");
+  await press("south");
+  await see("Slot 1 already has a save.");
+  await delay(250); // sooner nobody can have read it
+  await press("south");
   await waitUntil(
     page,
     (before) => document.querySelector("[aria-label='Slot 1'] img")?.getAttribute("src") !== before,

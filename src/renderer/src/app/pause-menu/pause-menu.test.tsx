@@ -188,6 +188,8 @@ test("hides while the game closes; one that can't goes on", async () => {
 });
 
 test("asks before it saves over a slot; until then no key does anything else", async () => {
+  const clock = vi.spyOn(performance, "now").mockReturnValue(1000);
+  onTestFinished(() => clock.mockRestore());
   await press("toggleMenu", "down", "confirm", "confirm");
   const question = screen.getByRole("alertdialog", { description: /^Slot 1 already has a save/ });
   expect(document.activeElement).toBe(question);
@@ -196,6 +198,9 @@ test("asks before it saves over a slot; until then no key does anything else", a
   expect(document.activeElement).toBe(findMenu());
   expect(backEnd.saveState).not.toHaveBeenCalled();
   await press("confirm", "confirm");
+  expect(screen.queryByRole("alertdialog")).toBeTruthy(); // it can't have been read yet
+  clock.mockReturnValue(1250);
+  await press("confirm");
   expect(backEnd.saveState).toHaveBeenCalledOnce();
 });
 
