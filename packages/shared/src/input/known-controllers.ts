@@ -9,13 +9,19 @@ import { controllerPlayerIndexes } from "./vocabulary.ts";
 
 const idOf = ({ id }: { id: ControllerDeviceId }) => id;
 
+export interface ConnectedController extends KnownController {
+  /** Whom it serves in the running game. */
+  playerIndex?: number | undefined;
+}
+
 /**
  * Writes down which pads there are, each under the id that it has now. One that was never seen
- * becomes the main input of the first player who has no pad; a known one without a place stays out.
+ * becomes the main input of the player who holds it, or else of the first who has no pad; a known one
+ * without a place stays out.
  */
 export function rememberControllers(
   settings: DesktopControllerSettingsSnapshot,
-  connected: readonly KnownController[],
+  connected: readonly ConnectedController[],
 ): DesktopControllerSettingsSnapshot {
   const ids = connected.map(idOf);
   const known = pairControllers(ids, settings.knownControllers, idOf);
@@ -43,19 +49,24 @@ export function rememberControllers(
       primaryControllerId: toCurrentId(slot.primaryControllerId),
     })),
   };
-  return ids
-    .filter((id) => !known.has(id) && !places.has(id))
-    .reduce((assigned, id) => {
-      const playerIndex = findPlayerWithoutPad(assigned);
+  return connected
+    .filter(({ id }) => !known.has(id) && !places.has(id))
+    .reduce((assigned, { id, playerIndex: holder }) => {
+      const playerIndex = findPlayerWithoutPad(assigned, holder);
       return playerIndex === undefined
         ? assigned
         : assignControllerToPlayerSlot(assigned, id, playerIndex);
     }, remembered);
 }
 
-function findPlayerWithoutPad(settings: DesktopControllerSettingsSnapshot): number | undefined {
+function findPlayerWithoutPad(
+  settings: DesktopControllerSettingsSnapshot,
+  preferred: number = controllerPlayerIndexes[0],
+): number | undefined {
   const places = listControllerPlaces(settings).filter(({ controllerId }) =>
     isPadDeviceId(controllerId),
   );
-  return controllerPlayerIndexes.find((index) => !places.some((it) => it.playerIndex === index));
+  return [preferred, ...controllerPlayerIndexes].find(
+    (index) => !places.some((it) => it.playerIndex === index),
+  );
 }

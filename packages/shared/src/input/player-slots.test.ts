@@ -108,3 +108,14 @@ test("a new pad takes the first player without one, and a known pad without a pl
   ]);
   expect(rememberControllers(remembered, connected)).toEqual(remembered);
 });
+
+test("a new pad stays with the player who holds it in the running game", () => {
+  const pad = (id: string, playerIndex: number) =>
+    ({ id, label: id, playerIndex, transport: "usb" }) as const;
+  const { knownControllers, playerAssignments } = rememberControllers(settingsOf([]), [
+    pad("0:Second", 1),
+    pad("1:First", 0),
+  ]);
+  expect(inShort(playerAssignments)).toEqual(["1:First(auto)", "0:Second(auto)", "", ""]);
+  expect(knownControllers[0]).not.toHaveProperty("playerIndex");
+});

@@ -21,6 +21,8 @@ export interface ControllerDeviceDescriptor {
   layout: ControllerLayout;
   nativeControllerHardwareId?: string;
   nativeControllerId?: string;
+  /** Whom it serves in the running game. */
+  playerIndex?: number | undefined;
   transport: ControllerTransport;
 }
 

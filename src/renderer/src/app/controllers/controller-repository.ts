@@ -1,4 +1,5 @@
 import type { NativeController } from "@retrovane/shared/emulation";
+import type { ControllerDeviceId } from "@retrovane/shared/input";
 import type { RetrovaneDesktopApi } from "@retrovane/shared/ipc";
 import { listDistinctBrowserGamepads, readBrowserGamepads } from "../gameplay-input/gamepads.ts";
 import {
@@ -16,25 +17,35 @@ export interface ControllerRuntimeStateSnapshot {
 }
 
 type GetNativeControllerMetadata = RetrovaneDesktopApi["getNativeControllerMetadata"];
+type GetPlayerOfPad = (id: ControllerDeviceId) => number | undefined;
 
 /** Lists the pads. The runner is asked what it knows of them at most every ten seconds. */
 export class BrowserControllerRepository {
   readonly #getNativeControllerMetadata: GetNativeControllerMetadata;
+  readonly #getPlayerOfPad: GetPlayerOfPad;
   #known: { controllers: Promise<NativeController[]>; pads: string; readAt: number } | undefined;
   #isNativeUnavailable = false;
 
-  constructor(getNativeControllerMetadata: GetNativeControllerMetadata) {
+  constructor(
+    getNativeControllerMetadata: GetNativeControllerMetadata,
+    getPlayerOfPad: GetPlayerOfPad,
+  ) {
     this.#getNativeControllerMetadata = getNativeControllerMetadata;
+    this.#getPlayerOfPad = getPlayerOfPad;
   }
 
   async loadControllerState(): Promise<ControllerRuntimeStateSnapshot> {
     const gamepads = listDistinctBrowserGamepads(readBrowserGamepads());
     const controllers = gamepads.map(mapGamepadToControllerDeviceDescriptor);
+    const connectedControllers = enrichControllersWithNativeMetadata(
+      controllers,
+      await this.#readNativeControllers(controllers),
+    );
     return {
-      connectedControllers: enrichControllersWithNativeMetadata(
-        controllers,
-        await this.#readNativeControllers(controllers),
-      ),
+      connectedControllers: connectedControllers.map((controller) => ({
+        ...controller,
+        playerIndex: this.#getPlayerOfPad(controller.id),
+      })),
       primaryControllerPresetId: defaultControllerPresetId,
     };
   }

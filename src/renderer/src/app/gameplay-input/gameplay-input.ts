@@ -3,11 +3,12 @@ import type {
   RunnerActiveSession,
   SetInputStatePayload,
 } from "@retrovane/shared/emulation";
-import type {
-  ControllerDeviceId,
-  DesktopControllerSettingsSnapshot,
-  DesktopInputMappingProfile,
-  TemporaryCoreMappingOverride,
+import {
+  type ControllerDeviceId,
+  controllerPlayerIndexes,
+  type DesktopControllerSettingsSnapshot,
+  type DesktopInputMappingProfile,
+  type TemporaryCoreMappingOverride,
 } from "@retrovane/shared/input";
 import type { ShowToast } from "../toasts/toast-queue.ts";
 import type { Pad } from "./gamepads.ts";
@@ -94,6 +95,10 @@ export class GameplayInput {
   /** The one that is in the player's hands now. */
   getPadOfPlayer(playerIndex: number): ControllerDeviceId | undefined {
     return this.#loop?.seats[playerIndex];
+  }
+
+  getPlayerOfPad(id: ControllerDeviceId): number | undefined {
+    return controllerPlayerIndexes.find((index) => this.getPadOfPlayer(index) === id);
   }
 
   #createSessionInput(): SessionInput {

@@ -166,6 +166,7 @@ export function createApplication(desktop: RetrovaneDesktopApi) {
 
   const controllerRepository = new BrowserControllerRepository(
     services.getNativeControllerMetadata,
+    (id) => gameplayInput.getPlayerOfPad(id),
   );
   const temporaryCoreMappings = new TemporaryCoreMappings(getActiveSession);
   const controllers = new ControllerInputProfile({
