@@ -1,5 +1,6 @@
 import { writeFile } from "node:fs/promises";
 import path from "node:path";
+import { setTimeout as delay } from "node:timers/promises";
 import type { SetInputStatePayload } from "@retrovane/shared/emulation";
 import { beforeEach, expect, test } from "vitest";
 import { chooseGame, waitForSession, waitUntilGameRuns } from "./playing.ts";
@@ -70,6 +71,48 @@ test("Menu opens the menu whatever both players hold, and Select and Start close
   const commands = (await application.readRunnerCommands()).map(({ name }) => name);
   const ofShortcuts = ["loadState", "saveReplayClip", "saveState", "startClipRecording"];
   expect(commands.filter((name) => ofShortcuts.includes(name))).toEqual([]);
+});
+
+test("a wheel's pedals, which rest at their ends, don't move the menu's highlight, but its buttons do", async () => {
+  const { page } = application;
+  const pedals = [0, 1, 1, 0];
+  await pads.plugIn(0, "Driving Wheel (Vendor: 1111 Product: 2222)");
+  await pads.hold(0, [], pedals);
+  await play("night ferry.nds");
+  await page.keyboard.press("Escape");
+  await page.waitForSelector("[aria-label='In-game menu']");
+  const readHighlight = () =>
+    page.$eval("[aria-label='Pause menu actions'] [data-selected=true]", (it) => it.textContent);
+  await delay(600); // a direction that is held moves it sooner
+  expect(await readHighlight()).toBe("Resume Game");
+  const down = "l3"; // by its number, as nobody knows the wheel
+  await pads.hold(0, [down], pedals);
+  await expect.poll(readHighlight).toBe("Save Slots");
+});
+
+test("pads that slept come back to their players in any order, and the menu says so", async () => {
+  const { page } = application;
+  const [first, second] = ["Mine (STANDARD GAMEPAD)", "Yours (STANDARD GAMEPAD)"];
+  await pads.plugIn(0, first);
+  await pads.plugIn(1, second);
+  await play("night ferry.nds");
+  await pads.hold(1, ["south"]);
+  await expect.poll(readHeldButtons).toEqual(["", "b", "", ""]);
+  await pads.unplug(0);
+  await pads.unplug(1);
+  await expect.poll(readHeldButtons).toEqual(["", "", "", ""]);
+
+  await pads.plugIn(0, second);
+  await pads.hold(0, ["south"]);
+  await expect.poll(readHeldButtons).toEqual(["", "b", "", ""]);
+  await pads.plugIn(1, first);
+  await pads.hold(1, ["east"]);
+  await expect.poll(readHeldButtons).toEqual(["a", "b", "", ""]);
+  await pads.hold(0, []);
+  for (const button of ["home", "down", "down", "down", "south"] as const) {
+    await pads.press(0, button);
+  }
+  await page.waitForSelector("[aria-label='Player 1'] [aria-pressed=true] ::-p-text(Mine)");
 });
 
 test("the picture of a console with a touch screen is touched, also beyond its edge", async () => {
