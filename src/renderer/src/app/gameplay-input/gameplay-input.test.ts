@@ -386,6 +386,20 @@ describe("what is held when the menu opens steers it only once it was let go", (
     expect(game.menu).toMatchObject([{ action: "down" }]);
   });
 
+  test("also at the other end, where a pedal rests once the foot is off it", () => {
+    const { hold, menu, setMenuVisible } = createGame();
+    hold("0:pad", [], [0, -1]);
+    setMenuVisible(true);
+    menu.length = 0;
+    for (const way of [-0.4, 0, 0.4, 1]) hold("0:pad", [], [0, way]);
+    vi.advanceTimersByTime(1000);
+    expect(menu).toEqual([]);
+    hold("0:pad", [], [0, 0]);
+    vi.advanceTimersByTime(1000);
+    hold("0:pad", [], [0, -1]);
+    expect(menu).toMatchObject([{ action: "up" }]);
+  });
+
   test("while the pad's other inputs steer at once, also in the same direction", () => {
     const { hold, menu, setMenuVisible } = createGame();
     hold("0:pad", [], [0, 1]);

@@ -1,12 +1,17 @@
 import type { Pad } from "./gamepads.ts";
 import type { HeldInput } from "./input-state-reader.ts";
 
+/** A pressed pedal that is let go needs no longer for the way to its other end, where it rests. */
+const longestWayBackMs = 500;
+
 /**
  * Keeps from the menu what was held when it opened, or when its pad was plugged in, until that is let
  * go. Pedals, throttles and broken sticks rest at an end.
  */
 export class MenuGate {
   #heldBack: HeldInput = { keys: new Set(), pads: [] };
+  /** The end at which each axis was last held back. */
+  readonly #ends = new Map<string, { heldAt: number; value: number }>();
 
   /** To be called at each tick. Gives what may steer the menu. */
   pass(held: HeldInput, isMenuVisible: boolean, pressThreshold: number): HeldInput {
@@ -18,7 +23,7 @@ export class MenuGate {
     const before = this.#heldBack;
     const heldBack = pads.map((pad) => {
       const earlier = before.pads.find((it) => it?.deviceId === pad?.deviceId) ?? pad;
-      return pad && earlier && keepHeld(pad, earlier, pressThreshold);
+      return pad && earlier && this.#keepHeld(pad, earlier, pressThreshold);
     });
     this.#heldBack = {
       keys: new Set([...before.keys].filter((code) => keys.has(code))),
@@ -29,17 +34,23 @@ export class MenuGate {
       pads: pads.map((pad, index) => pad && leaveOut(pad, heldBack[index])),
     };
   }
-}
 
-/** The pad with what is held on it since earlier. */
-function keepHeld(pad: Pad, earlier: Pad, pressThreshold: number): Pad {
-  const isAtSameEnd = (value: number, before = 0) =>
-    value * before > 0 && Math.min(Math.abs(value), Math.abs(before)) >= pressThreshold;
-  return {
-    ...pad,
-    axes: pad.axes.map((value, index) => (isAtSameEnd(value, earlier.axes[index]) ? value : 0)),
-    buttons: pad.buttons.map((isHeld, index) => isHeld && earlier.buttons[index] === true),
-  };
+  /** The pad with what is held on it since earlier. */
+  #keepHeld(pad: Pad, earlier: Pad, pressThreshold: number): Pad {
+    const isAtEnd = (value: number) => Math.abs(value) >= pressThreshold;
+    const axes = pad.axes.map((value, index) => {
+      const before = earlier.axes[index] ?? 0;
+      const end = this.#ends.get(`${pad.deviceId} ${index}`);
+      const isStillThere = isAtEnd(before) && value * before > 0;
+      const isBackAtRest =
+        end && value * end.value < 0 && performance.now() - end.heldAt < longestWayBackMs;
+      if (!isAtEnd(value) || !(isStillThere || isBackAtRest)) return 0;
+      this.#ends.set(`${pad.deviceId} ${index}`, { heldAt: performance.now(), value });
+      return value;
+    });
+    const buttons = pad.buttons.map((isHeld, index) => isHeld && earlier.buttons[index] === true);
+    return { ...pad, axes, buttons };
+  }
 }
 
 function leaveOut(pad: Pad, heldBack: Pad | undefined): Pad {
