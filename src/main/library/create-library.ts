@@ -49,6 +49,7 @@ export function createDesktopLibrary(
     archiveReaderFactory,
     changes,
     assetDeletionService: new DesktopLibraryGameAssetDeletionService(pathResolver),
+    getPlayedGameId: () => playMetricsTracker.playedGameId,
     importedSourceSelectionDialog: new ImportedSourceSelectionDialog(platforms),
     projectWatchFolderService: new DesktopProjectWatchFolderService(),
     repository,

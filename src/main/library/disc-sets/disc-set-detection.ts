@@ -2,6 +2,7 @@ import { letOthersRun } from "@retrovane/node-kit/slices";
 import type { LibraryGame } from "@retrovane/shared/library";
 import { supportsLibraryDiscSets } from "@retrovane/shared/platform";
 import { groupBy } from "../group-by.ts";
+import { findLeader, isPlayed } from "./disc-set-leader.ts";
 import {
   createFormerAutoGroupKey,
   isOfGroup,
@@ -117,21 +118,19 @@ function withDisc(discSet: DiscSet, { id }: LibraryGame, gameById: GameById): Di
 function withPlayedParent(discSet: DiscSet, gameById: GameById, stored?: DiscSet): DiscSet {
   const parent = gameById.get(discSet.parentLibraryGameId);
   const hasNewDiscs = discSet !== stored;
-  // One that is missing may come back, but new discs don't wait for it.
-  if (stored && (parent ? parent.playMetrics.lastPlayedAt : !hasNewDiscs)) return discSet;
+  const isOpened = stored && parent?.playMetrics.lastPlayedAt;
+  // Only new discs take the place of a parent that was opened, or is missing and may come back.
+  if (stored && !hasNewDiscs && (!parent || isOpened)) return discSet;
+  if (isOpened && isPlayed(parent)) return discSet;
   const candidates = listDiscs(discSet, gameById)
-    .filter((disc) => hasNewDiscs || disc.playMetrics.lastPlayedAt)
+    .filter((disc) => (isOpened ? isPlayed(disc) : hasNewDiscs || disc.playMetrics.lastPlayedAt))
     .filter((disc) => isOfGroup(disc, discSet));
-  return candidates.length > 0 ? withParent(discSet, findLastPlayed(candidates)) : discSet;
+  const leader = findLeader(candidates);
+  return leader ? withParent(discSet, leader.id) : discSet;
 }
 
-/** The first one if none was played. */
-function findLastPlayed(discs: readonly LibraryGame[]): LibraryGame {
-  const getTime = (disc: LibraryGame) => disc.playMetrics.lastPlayedAt ?? "";
-  return discs.reduce((last, disc) => (getTime(disc) > getTime(last) ? disc : last));
-}
-
-function withParent(discSet: DiscSet, { id }: LibraryGame): DiscSet {
+/** Starts with its parent unless the user has chosen another disc for that. */
+export function withParent(discSet: DiscSet, id: string): DiscSet {
   const { bootDiscLibraryGameId, parentLibraryGameId } = discSet;
   const isBootDiscChosen = bootDiscLibraryGameId !== parentLibraryGameId;
   return {

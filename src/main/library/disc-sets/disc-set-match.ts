@@ -47,6 +47,12 @@ export function isOfGroup(game: NamedGame, { autoGroupKey }: LibraryGameDiscSetE
   return listDiscSetMatches(game).some((match) => match.autoGroupKey === autoGroupKey);
 }
 
+/** By their names. */
+export function isDiscOfSameGame(a: NamedGame, b: NamedGame): boolean {
+  const keys = listDiscSetMatches(a).map(({ autoGroupKey }) => autoGroupKey);
+  return listDiscSetMatches(b).some(({ autoGroupKey }) => keys.includes(autoGroupKey));
+}
+
 /** Under which an earlier version would have stored the set. */
 export function createFormerAutoGroupKey(
   { systemId }: NamedGame,

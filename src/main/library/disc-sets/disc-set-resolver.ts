@@ -5,11 +5,13 @@ import type {
   LibraryGameDiscSetSummary,
   LibraryGameDiscSummary,
 } from "@retrovane/shared/library";
+import { supportsLibraryDiscSets } from "@retrovane/shared/platform";
 import type { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
 import type { GetDiscKey } from "./disc-set-detection.ts";
 import type { DesktopLibraryGameDiscSetFile } from "./disc-set-file.ts";
+import { isPlayed } from "./disc-set-leader.ts";
 import type { LibraryGameDiscSetEntry } from "./disc-set-record.ts";
-import { withLastSaves } from "./saved-games.ts";
+import { withSavedPlay } from "./saved-games.ts";
 
 interface FileDisc extends LibraryGameDiscSummary {
   source: { kind: "file"; filePath: string };
@@ -18,7 +20,11 @@ interface FileDisc extends LibraryGameDiscSummary {
 /** Shows each disc set as its parent game, which starts from a playlist of all its discs. */
 export class DesktopLibraryGameDiscSetResolver {
   constructor(
-    private readonly discSetFile: DesktopLibraryGameDiscSetFile,
+    private readonly library: {
+      discSetFile: DesktopLibraryGameDiscSetFile;
+      /** Of the game that runs now. */
+      getPlayedGameId(): string | undefined;
+    },
     private readonly pathResolver: DesktopManagedLibraryPathResolver,
   ) {}
 
@@ -46,14 +52,20 @@ export class DesktopLibraryGameDiscSetResolver {
     games: readonly LibraryGame[],
     getDiscKey?: GetDiscKey,
   ): Promise<LibraryGameDiscSetEntry[]> {
-    const savedGames = await withLastSaves(games, this.pathResolver.getPaths());
-    const record = await this.discSetFile
-      .reconcileAutoDetectedDiscSets(savedGames, getDiscKey)
-      .catch((error) => {
-        console.warn("[library] disc sets not stored", { error });
-        return this.discSetFile.read();
-      });
-    return Object.values(record.discSetsById);
+    const savedGames = await withSavedPlay(games, this.pathResolver.getPaths());
+    const { discSetFile, getPlayedGameId } = this.library;
+    const playedGameId = getPlayedGameId();
+    const playedDisc = savedGames.find(({ id }) => id === playedGameId);
+    // Which disc leads depends on how long this one will have been played.
+    const isUndecided =
+      playedDisc && supportsLibraryDiscSets(playedDisc.systemId) && !isPlayed(playedDisc);
+    const { discSetsById } = isUndecided
+      ? await discSetFile.read()
+      : await discSetFile.reconcileAutoDetectedDiscSets(savedGames, getDiscKey).catch((error) => {
+          console.warn("[library] disc sets not stored", { error });
+          return discSetFile.read();
+        });
+    return Object.values(discSetsById);
   }
 
   /** The parent as the library shows it; absent when fewer than two discs are there. */

@@ -3,44 +3,63 @@ import path from "node:path";
 import { letOthersRun } from "@retrovane/node-kit/slices";
 import type { LibraryGame } from "@retrovane/shared/library";
 import { supportsLibraryDiscSets } from "@retrovane/shared/platform";
-import { isGameSave, listFoldersOfSaves } from "../managed/game-saves.ts";
+import { coreNoteFileName, isGameSave, listFoldersOfSaves } from "../managed/game-saves.ts";
 import { readGameFolder } from "../managed/managed-game-folder.ts";
 import type { DesktopManagedLibraryPaths } from "../managed/managed-library-paths.ts";
+import { isPlayed, leastPlayedSeconds } from "./disc-set-leader.ts";
+
+/** Saves that go on under another name are dated back by the runner. */
+const formerSavesTime = Date.UTC(1981);
+const unreadable = { ctimeMs: 0, mtimeMs: 0, size: 0 };
 
 /**
- * Gives discs without play time the date of their last save or state: those outlive a deletion, and
- * come back from any backup.
+ * Completes the play time of discs by what they have saved: that outlives a deletion, and comes back
+ * from any backup.
  */
-export async function withLastSaves(
+export async function withSavedPlay(
   games: readonly LibraryGame[],
   paths: DesktopManagedLibraryPaths,
 ): Promise<LibraryGame[]> {
-  const discs = games.filter(
-    ({ playMetrics, systemId }) => !playMetrics.lastPlayedAt && supportsLibraryDiscSets(systemId),
+  const discs = new Map(
+    games
+      .filter((game) => supportsLibraryDiscSets(game.systemId) && !isPlayed(game))
+      .map((game) => [game.id, game]),
   );
-  const discIds = new Set(discs.map(({ id }) => id));
   const lastSaves = new Map<string, number>();
+  const playedIds = new Set<string>();
   for (const folderPath of await listFoldersOfSaves(paths, listNames)) {
+    const hasStates = path.dirname(folderPath) !== paths.coreSaveDataDirectoryPath;
     for (const id of await listNames(folderPath)) {
-      if (!discIds.has(id)) continue;
+      const disc = discs.get(id);
+      if (!disc) continue;
       await letOthersRun();
-      const time = findLastSaveTime(path.join(folderPath, id));
-      lastSaves.set(id, Math.max(time, lastSaves.get(id) ?? 0));
+      const files = readGameFolder(path.join(folderPath, id), unreadable);
+      for (const [name, { mtimeMs: time }] of files) {
+        if (!isGameSave(name) || time === 0) continue;
+        lastSaves.set(id, Math.max(time, lastSaves.get(id) ?? 0));
+        const isKeptState = hasStates && path.parse(name).name !== "autosave";
+        const isMeasured = disc.playMetrics.lastPlayedAt !== null;
+        const begunAt = files.get(coreNoteFileName)?.mtimeMs ?? (isMeasured ? time : 0);
+        if (isKeptState || isOfAnotherTime(time, begunAt)) playedIds.add(id);
+      }
     }
   }
   return games.map((game) => {
     const time = lastSaves.get(game.id);
     if (!time) return game;
-    const lastPlayedAt = new Date(time).toISOString();
-    return { ...game, playMetrics: { ...game.playMetrics, lastPlayedAt } };
+    const { lastPlayedAt, secondsPlayed } = game.playMetrics;
+    const playMetrics = {
+      ...game.playMetrics,
+      lastPlayedAt: lastPlayedAt ?? new Date(time).toISOString(),
+      secondsPlayed: playedIds.has(game.id) ? leastPlayedSeconds : secondsPlayed,
+    };
+    return { ...game, playMetrics };
   });
 }
 
-/** Zero if nothing was saved, or it can't be told for now. */
-function findLastSaveTime(folderPath: string): number {
-  const unreadable = { ctimeMs: 0, mtimeMs: 0, size: 0 };
-  const files = [...readGameFolder(folderPath, unreadable)];
-  return Math.max(0, ...files.map(([name, { mtimeMs }]) => (isGameSave(name) ? mtimeMs : 0)));
+/** Many cores make an empty memory card as soon as the game is opened: that is no sign of play. */
+function isOfAnotherTime(savedAt: number, begunAt: number): boolean {
+  return savedAt > formerSavesTime && Math.abs(savedAt - begunAt) >= leastPlayedSeconds * 1000;
 }
 
 /** An unreadable folder counts as empty. */

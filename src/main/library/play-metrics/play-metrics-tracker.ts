@@ -38,6 +38,10 @@ export class DesktopPlayMetricsTracker {
     private readonly failureReporter: PlayMetricsFailureReporter,
   ) {}
 
+  get playedGameId(): string | undefined {
+    return this.session?.gameId;
+  }
+
   /** Never fails. Statuses take effect one after another. */
   handleRunnerStatusSnapshot({ activeSession }: RunnerStatusSnapshot): Promise<void> {
     return this.enqueue("runner-status-update", async () => {
@@ -62,8 +66,10 @@ export class DesktopPlayMetricsTracker {
   private async follow(active: RunnerActiveSession | null, now: number): Promise<void> {
     if (this.session && this.session.sessionId !== active?.sessionId) {
       const finished = this.session;
-      this.session = null;
-      await this.stopCounting(finished, now);
+      await this.stopCounting(finished, now).finally(() => {
+        this.session = null;
+      });
+      this.changeAnnouncer.notifyChanged();
     }
     if (!active) return;
     const { sessionId, gameId } = active;
@@ -72,20 +78,22 @@ export class DesktopPlayMetricsTracker {
       this.session = { sessionId, gameId, runningSinceMs: null, unstoredMs: 0 };
       this.changeAnnouncer.notifyChanged();
     }
-    if (active.runState === "running") this.session.runningSinceMs ??= now;
-    else await this.stopCounting(this.session, now);
+    if (active.runState === "running") {
+      this.session.runningSinceMs ??= now;
+    } else if (this.session.runningSinceMs !== null) {
+      await this.stopCounting(this.session, now);
+      this.changeAnnouncer.notifyChanged();
+    }
     this.session.gameId = gameId;
   }
 
   private async stopCounting(session: TrackedPlaySession, now: number): Promise<void> {
-    if (session.runningSinceMs === null) return;
     try {
       await this.countRunningTime(session, now);
     } finally {
       session.runningSinceMs = null;
       session.unstoredMs -= session.unstoredMs % 1000;
     }
-    this.changeAnnouncer.notifyChanged();
   }
 
   private async countRunningTime(session: TrackedPlaySession, now: number): Promise<void> {

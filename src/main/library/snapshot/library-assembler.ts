@@ -1,19 +1,19 @@
 import { letOthersRun, sliceForOthers } from "@retrovane/node-kit/slices";
-import { defaultLibraryGameLaunchPreferences, type LibraryGame } from "@retrovane/shared/library";
+import type { LibraryGame } from "@retrovane/shared/library";
 import type { DesktopLibraryGameDiscSetFile } from "../disc-sets/disc-set-file.ts";
 import { DesktopLibraryGameDiscSetResolver } from "../disc-sets/disc-set-resolver.ts";
 import type { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
 import type { DesktopLibraryGameMetadataFile } from "../metadata/game-metadata-file.ts";
-import { applyLibraryGameMetadataUpdate } from "../metadata/game-metadata-record.ts";
-import { applyLibraryGamePlayMetrics } from "../play-metrics/last-played-label.ts";
 import type { DesktopLibraryGamePlayMetricsFile } from "../play-metrics/play-metrics-file.ts";
 import type { DesktopLibraryGameLaunchPreferencesFile } from "../preferences/launch-preferences-file.ts";
 import { dedupeLibraryGamesByContent } from "../scan/duplicate-games.ts";
 import { createScannedLibraryGame } from "../scan/scanned-game.ts";
 import type { FoundGame } from "../scan/source-findings.ts";
+import { type GameRecords, layDiscRecordsOver, layRecordsOver } from "./game-records.ts";
 
 interface LibraryRecordFiles {
   discSetFile: DesktopLibraryGameDiscSetFile;
+  getPlayedGameId(): string | undefined;
   launchPreferencesFile: DesktopLibraryGameLaunchPreferencesFile;
   metadataFile: DesktopLibraryGameMetadataFile;
   playMetricsFile: DesktopLibraryGamePlayMetricsFile;
@@ -34,7 +34,7 @@ export class LibraryAssembler {
     private readonly files: LibraryRecordFiles,
     pathResolver: DesktopManagedLibraryPathResolver,
   ) {
-    this.discSetResolver = new DesktopLibraryGameDiscSetResolver(files.discSetFile, pathResolver);
+    this.discSetResolver = new DesktopLibraryGameDiscSetResolver(files, pathResolver);
   }
 
   /** The order counts: disc sets go by the stored titles, duplicates by everything before. */
@@ -48,6 +48,11 @@ export class LibraryAssembler {
         this.files.launchPreferencesFile.read(),
         this.files.playMetricsFile.read(),
       ]);
+    const records: GameRecords = {
+      launchPreferences: launchPreferencesByLibraryGameId,
+      metadata: metadata.libraryGameMetadataById,
+      playMetrics: playMetricsByLibraryGameId,
+    };
     const deletedGameIds = new Set(metadata.deletedLibraryGameIds);
     const getContentKey = (gameId: string) =>
       (duplicateDetectionEnabled && foundGames.get(gameId)?.contentKey) || `id:${gameId}`;
@@ -57,20 +62,20 @@ export class LibraryAssembler {
     for await (const found of sliceForOthers(foundGames.values())) {
       for (const each of found) {
         if (deletedGameIds.has(each.gameId)) continue;
-        const update = metadata.libraryGameMetadataById[each.gameId];
-        const launchPreferences = launchPreferencesByLibraryGameId[each.gameId];
-        const playMetrics = playMetricsByLibraryGameId[each.gameId];
-        const game = applyLibraryGameMetadataUpdate(createScannedLibraryGame(each), update);
-        const isKnown = update ?? launchPreferences ?? playMetrics;
-        (isKnown ? known : others).push({
-          ...applyLibraryGamePlayMetrics(game, playMetrics),
-          launchPreferences: launchPreferences ?? defaultLibraryGameLaunchPreferences,
-        });
+        const isKnown = Object.values(records).some((byId) => byId[each.gameId]);
+        (isKnown ? known : others).push(layRecordsOver(createScannedLibraryGame(each), records));
       }
     }
     let games = [...known, ...others];
     if (discSetResolutionEnabled) {
+      const singleDiscs = new Map(games.map((game) => [game.id, game]));
       games = await this.discSetResolver.resolveLibraryGamesWithDiscSets(games, getContentKey);
+      games = games.map((game) => {
+        const discs = game.discSet?.discs.flatMap(
+          (disc) => singleDiscs.get(disc.libraryGameId) ?? [],
+        );
+        return discs ? layDiscRecordsOver(game, discs, records) : game;
+      });
     }
     await letOthersRun();
     return dedupeLibraryGamesByContent(games, getContentKey).sort(compareLibraryGameByTitle);

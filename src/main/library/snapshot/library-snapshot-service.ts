@@ -42,6 +42,7 @@ export interface DesktopLibrarySnapshotServices {
   assetDeletionService: DesktopLibraryGameAssetDeletionService;
   changes: DesktopLibraryChanges;
   discSetFile: DesktopLibraryGameDiscSetFile;
+  getPlayedGameId(): string | undefined;
   importedSourceSelectionDialog: ImportedSourceSelectionDialog;
   launchPreferencesFile: DesktopLibraryGameLaunchPreferencesFile;
   metadataFile: DesktopLibraryGameMetadataFile;
