@@ -13,6 +13,14 @@ import { provideApplication } from "./tested-application.ts";
 
 const application = provideApplication();
 
+async function addGames({ page }: RunningApplication, filePaths: string[]): Promise<void> {
+  await page.evaluate(
+    (importedSourcePaths) =>
+      window.retrovaneDesktop.addImportedSourcePaths({ importedSourcePaths }),
+    filePaths,
+  );
+}
+
 async function openBackups({ page }: RunningApplication): Promise<void> {
   await pressButton(page, "Settings");
   await page.locator('nav[aria-label="Settings"] ::-p-text(Backups)').click();
@@ -38,6 +46,16 @@ async function addLargeGame(profile: string, byteLength: number): Promise<string
   return filePath;
 }
 
+async function writeDiscs(): Promise<string[]> {
+  const discs = [1, 2].map((number) => path.join(application.folder, `Sea (Disc ${number}).cue`));
+  for (const [index, sheetPath] of discs.entries()) {
+    const track = `Sea ${index}.bin`;
+    await writeFile(sheetPath, `FILE "${track}" BINARY\n  TRACK 01 MODE2/2352\n`);
+    await writeFile(path.join(application.folder, track), `PLAYSTATION, disc ${index}`);
+  }
+  return discs;
+}
+
 /** With the fake runner: what it is told to play. */
 async function loadSea(profile: string, hasAutosave: boolean): Promise<RunnerLoadRomPayload> {
   const { page } = await application.start({ fakeRunner: "", profile });
@@ -50,19 +68,11 @@ async function loadSea(profile: string, hasAutosave: boolean): Promise<RunnerLoa
 }
 
 test("moves to another computer what was played, and plays on meanwhile", async () => {
-  const discs = [1, 2].map((number) => path.join(application.folder, `Sea (Disc ${number}).cue`));
-  for (const [index, sheetPath] of discs.entries()) {
-    const track = `Sea ${index}.bin`;
-    await writeFile(sheetPath, `FILE "${track}" BINARY\n  TRACK 01 MODE2/2352\n`);
-    await writeFile(path.join(application.folder, track), `PLAYSTATION, disc ${index}`);
-  }
+  const discs = await writeDiscs();
   const importedSourcePaths = [await writeTestGame("game-boy.gb", application.folder), ...discs];
   await addLargeGame("old", 300_000_000);
-  const { page: firstPage } = await application.start({ profile: "old" });
-  await firstPage.evaluate(
-    (paths) => window.retrovaneDesktop.addImportedSourcePaths({ importedSourcePaths: paths }),
-    importedSourcePaths,
-  );
+  const first = await application.start({ profile: "old" });
+  await addGames(first, importedSourcePaths);
   const { runtimeDirectoryPaths } = await loadSea("old", false);
   await mkdir(runtimeDirectoryPaths.saveDirectoryPath, { recursive: true });
   await writeFile(path.join(runtimeDirectoryPaths.saveDirectoryPath, "card.mcr"), "memory card");
@@ -118,6 +128,59 @@ test("moves to another computer what was played, and plays on meanwhile", async 
   for (const sheetPath of sheets) await readFile(sheetPath);
   const { saveDirectoryPath } = sea.runtimeDirectoryPaths;
   expect(await readFile(path.join(saveDirectoryPath, "card.mcr"), "utf8")).toBe("memory card");
+});
+
+test("a game on discs goes on from a backup, or from what was played here until the user decides", async () => {
+  const [firstDisc = "", secondDisc = ""] = await writeDiscs();
+  await application.start({ profile: "old" });
+  await addGames(application.running, [secondDisc]);
+  const { gameId, runtimeDirectoryPaths } = await loadSea("old", false);
+  await mkdir(runtimeDirectoryPaths.saveDirectoryPath, { recursive: true });
+  await writeFile(path.join(runtimeDirectoryPaths.saveDirectoryPath, "card.mcr"), "memory card");
+  await addGames(application.running, [firstDisc]);
+  const backupPath = path.join(application.folder, "All.rvbackup");
+  await application.answerDialogs([backupPath]);
+  await application.page.evaluate(() =>
+    window.retrovaneDesktop.exportDesktopBackup({
+      categories: {},
+      romScope: { kind: "allSystems" },
+    }),
+  );
+
+  for (const profile of ["opened", "played"]) {
+    await application.start({ profile });
+    await addGames(application.running, [firstDisc, secondDisc]);
+    expect((await loadSea(profile, false)).gameId).not.toBe(gameId);
+    const { page } = application;
+    if (profile === "played") {
+      await chooseGame(page, "Sea");
+      await pressButton(page, "Start Fresh");
+      const { sessionId } = await waitForSession(page);
+      await page.evaluate(
+        (id) => window.retrovaneDesktop.saveState({ sessionId: id, slotId: "slot-1" }),
+        sessionId,
+      );
+      await closeGame(page);
+    }
+    await openBackups(application.running);
+    await application.answerDialogs([backupPath]);
+    await pressButton(page, "Choose");
+    await waitForMessage(application.running, "Previewed 2 games.");
+    if (profile === "played") {
+      await pressButton(page, "Import");
+      await waitForMessage(application.running, "1 in-game saves of the backup were set aside.");
+      await page.locator('[aria-label="Overwrite Sea saves of Disc 2"]').click();
+    }
+    await pressButton(page, "Import");
+    await page.waitForSelector(
+      '::-p-xpath(//*[@role="status"][contains(., "Imported 0 games") and not(contains(., "set aside"))])',
+    );
+
+    const sea = await loadSea(profile, true);
+    expect(sea.gameId).toBe(gameId);
+    const cardPath = path.join(sea.runtimeDirectoryPaths.saveDirectoryPath, "card.mcr");
+    expect(await readFile(cardPath, "utf8")).toBe("memory card");
+  }
 });
 
 test.runIf(process.platform === "linux")(

@@ -17,6 +17,7 @@ import { DesktopBackupArchiveCodec, sumSizes } from "./backup-archive-codec.ts";
 import { backupFileFilter } from "./backup-export-service.ts";
 import type { BackupManifest } from "./backup-manifest.ts";
 import type { DesktopBackupCollaborators } from "./create-backups.ts";
+import { DesktopBackupDiscLeaderImporter } from "./disc-leader-importer.ts";
 import { ExtractedBackup, listGameFiles } from "./extracted-backup.ts";
 import { DesktopBackupGameSaveImporter } from "./game-save-importer.ts";
 import { DesktopBackupLibraryAssetImporter } from "./library-asset-importer.ts";
@@ -29,6 +30,7 @@ import { type BackupTargetGameResolution, resolveBackupTargetGames } from "./tar
 /** Brings backups back: adds to what the user has, and removes nothing. */
 export class DesktopBackupImportService {
   private readonly assetImporter: DesktopBackupLibraryAssetImporter;
+  private readonly discLeaderImporter: DesktopBackupDiscLeaderImporter;
   private readonly codec = new DesktopBackupArchiveCodec();
   private readonly gameSaveImporter: DesktopBackupGameSaveImporter;
   private readonly recordImporter: DesktopBackupLibraryRecordImporter;
@@ -39,6 +41,7 @@ export class DesktopBackupImportService {
   constructor(private readonly collaborators: DesktopBackupCollaborators) {
     const { getRunningGameId, library, pathResolver, settingsFile } = collaborators;
     this.assetImporter = new DesktopBackupLibraryAssetImporter(pathResolver, library.contentHasher);
+    this.discLeaderImporter = new DesktopBackupDiscLeaderImporter(collaborators);
     this.gameSaveImporter = new DesktopBackupGameSaveImporter(pathResolver, getRunningGameId);
     this.recordImporter = new DesktopBackupLibraryRecordImporter(collaborators);
     this.saveStateEntryImporter = new DesktopBackupSaveStateLibraryEntryImporter(pathResolver);
@@ -76,6 +79,7 @@ export class DesktopBackupImportService {
       slotConflicts: [
         ...(await this.saveStateImporter.resolveSlotConflicts(manifest, resolutions)),
         ...(await this.gameSaveImporter.resolveConflicts(manifest, resolutions)),
+        ...(await this.discLeaderImporter.resolveConflicts({ manifest, resolutions })),
       ],
       systems: manifest.systems,
       totalSizeBytes: sumSizes(manifest.files),
@@ -109,8 +113,14 @@ export class DesktopBackupImportService {
         phase: "merging",
         totalCount,
       });
+      const keptGameIds = await this.discLeaderImporter.findKeptGameIds(backup);
       const result = await library.snapshotService.runBetweenScans(() =>
-        this.importContent(backup, request),
+        this.importContent(backup, request, keptGameIds),
+      );
+      result.setAsideGameSaveCount += await this.discLeaderImporter.chooseLeaders(
+        backup,
+        request,
+        keptGameIds,
       );
       progressService.update({
         completedCount: totalCount,
@@ -135,13 +145,17 @@ export class DesktopBackupImportService {
   }
 
   /** The games come last: whatever ends the import before, none appears without what belongs to it. */
-  private async importContent(backup: ExtractedBackup, request: BackupImportRequest) {
+  private async importContent(
+    backup: ExtractedBackup,
+    request: BackupImportRequest,
+    keptGameIds: ReadonlySet<string>,
+  ) {
     await this.assetImporter.importArtworkFiles(backup);
     const mergedMetadataCount = await this.recordImporter.importMetadataFiles(backup);
     const mergedPlayMetricsCount = await this.recordImporter.importPlayMetricsFiles(backup);
     await this.recordImporter.importLaunchPreferenceFiles(backup);
     const mergedCheatSetCount = await this.recordImporter.importCheatSetFiles(backup);
-    await this.recordImporter.importDiscSets(backup);
+    await this.recordImporter.importDiscSets(backup, keptGameIds);
     const importedScreenshotCount = await this.assetImporter.importScreenshotFiles(backup);
     const slots = await this.saveStateImporter.importActiveSaveStateFiles(backup, request);
     const keptStateCount = await this.saveStateEntryImporter.importSaveStateLibraryEntries(backup);

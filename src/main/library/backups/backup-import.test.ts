@@ -275,6 +275,17 @@ it("tells discs with the same sheet apart, and gives a game back the track that 
   expect(await readLibrary("old")).toEqual(before);
 });
 
+it("leaves discs apart that were both played, as one game has the saves of one disc", async () => {
+  await fillLibrary();
+  await old.exportService.exportBackupToFile(everything, archivePath);
+  await old.library.discSetFile.write({ discSetsById: {}, suppressedAutoGroupKeys: [] });
+  for (const id of seaDiscIds) await old.library.playMetricsFile.addPlayedSeconds(id, 3600);
+  const { importService, library } = startProfile("old");
+  await importService.importBackup({ backupFilePath: archivePath });
+  const { libraryGames } = await library.snapshotService.getSnapshot();
+  expect(libraryGames.map(({ discSet }) => discSet)).toEqual([null, null, null]);
+});
+
 it("gives a game that is added after its saves the id under which they lie", async () => {
   // As an earlier version may have named it.
   const formerId = "f".repeat(40);

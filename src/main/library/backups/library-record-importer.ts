@@ -51,8 +51,14 @@ export class DesktopBackupLibraryRecordImporter {
     return counts.reduce((sum, count) => sum + count, 0);
   }
 
-  /** Sets of discs, with their order and the disc that starts. */
-  async importDiscSets({ resolutions }: ExtractedBackup): Promise<void> {
+  /**
+   * Sets of discs, with their order and the disc that starts. Discs that were played one by one stay
+   * apart, since a set has the saves of one alone.
+   */
+  async importDiscSets(
+    { resolutions }: ExtractedBackup,
+    playedGameIds: ReadonlySet<string>,
+  ): Promise<void> {
     const targetIds = new Map(
       resolutions.map(({ backupGame, targetGameId }) => [backupGame.id, targetGameId]),
     );
@@ -73,7 +79,11 @@ export class DesktopBackupLibraryRecordImporter {
       systemId: backupGame.platformId as PlatformId,
       title: backupGame.title,
     }));
-    await this.collaborators.library.discSetFile.addMissing(discSets, games);
+    const missing = discSets.filter(
+      ({ discLibraryGameIds }) =>
+        discLibraryGameIds.filter((id) => playedGameIds.has(id)).length < 2,
+    );
+    await this.collaborators.library.discSetFile.addMissing(missing, games);
   }
 }
 

@@ -2,7 +2,7 @@ import path from "node:path";
 import type { LibraryDiscSetUpdatePayload, LibraryGame } from "@retrovane/shared/library";
 import { JsonRecordFile } from "../../persistence/json-record-file.ts";
 import type { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
-import { addDetectedDiscSets, type GetDiscKey } from "./disc-set-detection.ts";
+import { addDetectedDiscSets, type GetDiscKey, withParent } from "./disc-set-detection.ts";
 import {
   applyDiscSetUpdate,
   type GameIds,
@@ -55,6 +55,15 @@ export class DesktopLibraryGameDiscSetFile {
     return this.file.update((record) => applyDiscSetUpdate(record, payload, games));
   }
 
+  /** Lets another disc of the set stand for the game. */
+  async changeLeader(discSetId: string, discId: string): Promise<void> {
+    await this.file.update((record) => {
+      const { [discSetId]: discSet, ...others } = record.discSetsById;
+      if (!discSet?.discLibraryGameIds.includes(discId)) return record;
+      return { ...record, discSetsById: { ...others, [discId]: withParent(discSet, discId) } };
+    });
+  }
+
   deleteLibraryGameReferences(
     libraryGameIds: readonly string[],
     library: GameIds,
@@ -74,14 +83,16 @@ export class DesktopLibraryGameDiscSetFile {
   ): Promise<void> {
     await this.file.update(async (record) => {
       const known = Object.values(record.discSetsById);
-      const assigned = new Set(known.flatMap((discSet) => discSet.discLibraryGameIds));
+      const settled = new Set(known.flatMap((discSet) => discSet.discLibraryGameIds));
+      for (const id of record.detachedLibraryGameIds ?? []) settled.add(id);
       const missing: DesktopLibraryGameDiscSetRecord["discSetsById"] = {};
       for (const each of stored) {
         const discSet = normalizeDiscSetEntry(each, each.parentLibraryGameId);
         const discIds = discSet?.discLibraryGameIds ?? [];
-        if (!discSet || discIds.length < 2 || discIds.some((id) => assigned.has(id))) continue;
+        if (!discSet || discIds.length < 2 || discIds.some((id) => settled.has(id))) continue;
+        if (record.suppressedAutoGroupKeys.includes(discSet.autoGroupKey ?? "")) continue;
         missing[discSet.id] = discSet;
-        for (const id of discIds) assigned.add(id);
+        for (const id of discIds) settled.add(id);
       }
       if (Object.keys(missing).length === 0) return record;
       const { detachedLibraryGameIds = [], discSetsById } = await updateFormerRecord(
