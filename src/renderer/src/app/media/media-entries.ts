@@ -8,6 +8,15 @@ export interface MediaEntry {
 
 export type GamesById = ReadonlyMap<string, LibraryGame>;
 
+/** Also by the ids of their other discs: one of them may have stood for the game before. */
+export function createGamesById(games: readonly LibraryGame[]): GamesById {
+  const listIds = ({ discSet, id }: LibraryGame) => [
+    id,
+    ...(discSet?.discs.map((disc) => disc.libraryGameId) ?? []),
+  ];
+  return new Map(games.flatMap((game) => listIds(game).map((id) => [id, game])));
+}
+
 export type MediaLibrarySortMode = "game-title" | "newest" | "oldest" | "system";
 
 /** How one kind of entry is searched and sorted. */

@@ -1,10 +1,12 @@
 import type { SaveStateSlot } from "@retrovane/shared/emulation";
 import type { LibraryGame } from "@retrovane/shared/library";
 import { expect, test, vi } from "vitest";
+import { createLibraryGame } from "../library/testing/create-library-game.ts";
 import { EntryEditor } from "./entry-editor.ts";
 import { LibraryListing } from "./library-listing.ts";
 import { MediaBrowser } from "./media-browser.ts";
 import {
+  createGamesById,
   createVisibleMediaEntries,
   formatMediaSize,
   listMediaGames,
@@ -58,6 +60,12 @@ test("offers the games that have something, by title", () => {
     ["Unknown game", 1],
   ]);
   expect([0, 1_048_575, 1_572_864].map(formatMediaSize)).toEqual(["1 KB", "1024 KB", "1.5 MB"]);
+});
+
+test("names what was kept while another disc stood for the game", () => {
+  const discs = [{ libraryGameId: "first" }, { libraryGameId: "second" }];
+  const game = createLibraryGame("first", { discSet: { discs } as LibraryGame["discSet"] });
+  expect(createGamesById([game]).get("second")).toBe(game);
 });
 
 test("deletes on the second press on the same entry", async () => {

@@ -4,6 +4,7 @@ import { selectLibraryGames, useDesktopHomeModel } from "../library/useDesktopHo
 import type { LibraryListing } from "./library-listing.ts";
 import type { MediaBrowser } from "./media-browser.ts";
 import {
+  createGamesById,
   createMediaEntryKey,
   createVisibleMediaEntries,
   listMediaGames,
@@ -36,5 +37,5 @@ export function useMediaEntries<Entry extends MediaEntry>(
 
 export function useGamesById() {
   const libraryGames = useDesktopHomeModel(selectLibraryGames);
-  return useMemo(() => new Map(libraryGames.map((game) => [game.id, game])), [libraryGames]);
+  return useMemo(() => createGamesById(libraryGames), [libraryGames]);
 }
