@@ -112,6 +112,11 @@ it("lets a disc lead in place of one that was played when the user says so, for 
     libraryGameId: own.id,
     title: "My Lake",
   });
+  await fresh.library.launchPreferencesFile.update({
+    launchPreferences: { graphicsProfile: "sharp" },
+    libraryGameId: own.id,
+  });
+  await fresh.library.snapshotService.refreshAfterExternalLibraryMutation();
   const cheat = {
     enabled: true,
     input: "80012345 0001",
@@ -123,6 +128,7 @@ it("lets a disc lead in place of one that was played when the user says so, for 
   const chosen = { leader: 2, setAside: 0 };
   expect(await importBackup(fresh, { overwriteActiveSaveSlotKeys })).toEqual(chosen);
   expect(await readGame(fresh)).toMatchObject({
+    launchPreferences: { graphicsProfile: "sharp" },
     playMetrics: { secondsPlayed: 3660 },
     title: "My Lake",
   });

@@ -54,7 +54,7 @@ export class DesktopBackupDiscLeaderImporter {
   ): Promise<number> {
     const games = await this.findGamesOf(listSavedDiscs(backup));
     if (games.length === 0) return 0;
-    const { cheatSetFile, getRunningGameId, library } = this.collaborators;
+    const { getRunningGameId, library } = this.collaborators;
     const allDiscs = await this.readDiscs();
     let setAsideCount = 0;
     for (const { discIds, game, savedDiscs } of games) {
@@ -70,13 +70,21 @@ export class DesktopBackupDiscLeaderImporter {
         findLeader(discs.filter(({ id }) => savedIds.includes(id)));
       if (!leader) continue;
       setAsideCount += savedIds.filter((id) => id !== leader.id).length;
-      if (leader.id === game.id) continue;
-      await library.discSetFile.changeLeader(game.id, leader.id);
-      const cheatSets = await cheatSetFile.listCheatSets(game.id);
-      await cheatSetFile.addMissing(leader.id, { cheatSets });
+      if (leader.id !== game.id) await library.discSetFile.changeLeader(game.id, leader.id);
+      await this.completeSettings(leader, discs);
     }
     library.changes.notifyChanged();
     return setAsideCount;
+  }
+
+  /** Cheats and graphics profile are the game's, whichever disc they were chosen for. */
+  private async completeSettings(leader: LibraryGame, discs: readonly LibraryGame[]) {
+    const { cheatSetFile, library } = this.collaborators;
+    for (const { id, launchPreferences } of discs.filter((disc) => disc !== leader)) {
+      await library.launchPreferencesFile.addMissing(new Map([[leader.id, launchPreferences]]));
+      const cheatSets = await cheatSetFile.listCheatSets(id);
+      await cheatSetFile.addMissing(leader.id, { cheatSets });
+    }
   }
 
   /** The games that have some of these discs among others. */

@@ -29,28 +29,22 @@ export function layRecordsOver(game: LibraryGame, records: GameRecords): Library
 }
 
 /**
- * The same for a game on several discs. It was played as long as all of them, and what the user has
- * given it stays when another disc comes to lead: what its leader lacks is taken from discs of the
- * same name.
+ * The same for a game on several discs, which was played as long as all of them. Where its leader has
+ * no title and cover of its own, those of a disc of the same name stay: it may have led before.
  */
 export function layDiscRecordsOver(
   game: LibraryGame,
   discs: readonly LibraryGame[],
-  records: GameRecords,
+  { metadata, playMetrics }: GameRecords,
 ): LibraryGame {
-  const namesakes = [game, ...discs.filter((disc) => isDiscOfSameGame(disc, game))];
-  const find = <Entry extends object>(
-    entries: Record<string, Entry>,
-    among: readonly LibraryGame[],
-  ): Entry[] => among.map(({ id }) => entries[id]).filter((entry) => entry !== undefined);
-  const [metadata] = find(records.metadata, namesakes);
-  const [launchPreferences] = find(records.launchPreferences, namesakes);
-  const playMetrics = find(records.playMetrics, discs);
-  return layRecordsOver(game, {
-    launchPreferences: launchPreferences ? { [game.id]: launchPreferences } : {},
-    metadata: metadata ? { [game.id]: { ...metadata, libraryGameId: game.id } } : {},
-    playMetrics: playMetrics.length > 0 ? { [game.id]: sumPlayMetrics(playMetrics) } : {},
-  });
+  const described = [game, ...discs].find(
+    (disc) => metadata[disc.id] && isDiscOfSameGame(disc, game),
+  );
+  const update = described && metadata[described.id];
+  return applyLibraryGamePlayMetrics(
+    applyLibraryGameMetadataUpdate(game, update && { ...update, libraryGameId: game.id }),
+    sumPlayMetrics(discs.flatMap(({ id }) => playMetrics[id] ?? [])),
+  );
 }
 
 function sumPlayMetrics(metrics: readonly LibraryGamePlayMetrics[]): LibraryGamePlayMetrics {
