@@ -3,22 +3,19 @@ import { useStore } from "zustand";
 import { Button, FormRow, SegmentedButtonToggle, SettingsSection } from "../../ui-kit/index.ts";
 import { formatByteCount } from "../format-byte-count.ts";
 import { useApplication } from "../root/ApplicationContext.ts";
+import { listChoices } from "../settings/list-choices.ts";
 import { FactCells } from "../settings/pages/FactCells.tsx";
-import { SelectRow, SwitchRow } from "../settings/SettingRows.tsx";
-import {
-  type BackupPresetMode,
-  backupPresetCategories,
-  resolveBackupPresetMode,
-} from "./backup-presets.ts";
+import { ChoiceRow, SelectRow, SwitchRow } from "../settings/SettingRows.tsx";
+import { backupPresetCategories, resolveBackupPresetMode } from "./backup-presets.ts";
 import { createPlaceOptions } from "./backup-texts.ts";
 import styles from "./backups.module.css";
 import { canExport, findDropbox } from "./backups.ts";
 
-const presets: readonly { label: string; value: BackupPresetMode }[] = [
-  { label: "Settings Only", value: "settingsOnly" },
-  { label: "Full Setup", value: "fullSetup" },
-  { label: "Library Archive", value: "libraryArchive" },
-];
+const presets = listChoices<keyof typeof backupPresetCategories>({
+  settingsOnly: "Settings Only",
+  fullSetup: "Full Setup",
+  libraryArchive: "Library Archive",
+});
 
 const categorySwitches = [
   {
@@ -29,11 +26,6 @@ const categorySwitches = [
   { category: "roms", label: "ROMs", hint: "Managed game files can make backups large." },
   { category: "screenshots", label: "Screenshots" },
   { category: "saveStates", label: "Save States" },
-] as const;
-
-const scopes = [
-  { label: "All systems", value: "allSystems" },
-  { label: "Selected systems", value: "selectedSystems" },
 ] as const;
 
 export function BackupExportSettingsSection() {
@@ -95,10 +87,10 @@ export function BackupExportSettingsSection() {
           onChange={(isIncluded) => backups.setCategory(category, isIncluded)}
         />
       ))}
-      <SelectRow
+      <ChoiceRow
         label="ROM scope"
         hint={`${selectedSystemCount} systems selected.`}
-        options={scopes}
+        labels={{ allSystems: "All systems", selectedSystems: "Selected systems" }}
         value={romScopeMode}
         onChange={(mode) => backups.choose({ romScopeMode: mode })}
       />

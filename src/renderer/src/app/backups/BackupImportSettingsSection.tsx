@@ -6,7 +6,7 @@ import { formatByteCount } from "../format-byte-count.ts";
 import { formatDate } from "../format-date.ts";
 import { useApplication } from "../root/ApplicationContext.ts";
 import { FactCells } from "../settings/pages/FactCells.tsx";
-import { SelectRow } from "../settings/SettingRows.tsx";
+import { ChoiceRow } from "../settings/SettingRows.tsx";
 import { BackupSourceRows } from "./BackupSourceRows.tsx";
 import { createSettingsRestoreHint, createSettingsWarningLabel } from "./backup-texts.ts";
 import styles from "./backups.module.css";
@@ -25,12 +25,6 @@ export function BackupImportSettingsSection() {
     </SettingsSection>
   );
 }
-
-const settingsModes = [
-  { label: "Merge profiles", value: "merge" },
-  { label: "Replace", value: "replace" },
-  { label: "Skip", value: "skip" },
-] as const;
 
 const settingsPills = {
   merge: { label: "Merge profiles", variant: "green" },
@@ -62,11 +56,11 @@ function PreviewRows({ preview }: { preview: BackupPreview }) {
           { caption: "Conflicts", value: String(slotConflicts.length) },
         ]}
       />
-      <SelectRow
+      <ChoiceRow
         label="Settings restore"
         hint={createSettingsRestoreHint(preview, settingsMode)}
         disabled={!settings.included}
-        options={settingsModes}
+        labels={{ merge: "Merge profiles", replace: "Replace", skip: "Skip" }}
         value={settings.included ? settingsMode : "skip"}
         onChange={(mode) => backups.choose({ settingsMode: mode })}
       />

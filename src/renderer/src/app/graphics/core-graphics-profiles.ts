@@ -30,16 +30,17 @@ export const macImprovedCoreGraphicsProfileDescriptor: CoreGraphicsProfileDescri
   description: "The validated enhanced profile for macOS hardware rendering.",
 };
 
-export const coreGraphicsProfileDescriptors: readonly CoreGraphicsProfileDescriptor[] = [
-  nativeCoreGraphicsProfileDescriptor,
-  balancedCoreGraphicsProfileDescriptor,
-  { value: "sharp", label: "Sharp", description: "Sharper 3D output for stronger systems." },
-  {
+const descriptors: Record<DesktopCoreGraphicsProfile, CoreGraphicsProfileDescriptor> = {
+  native: nativeCoreGraphicsProfileDescriptor,
+  balanced: balancedCoreGraphicsProfileDescriptor,
+  sharp: { value: "sharp", label: "Sharp", description: "Sharper 3D output for stronger systems." },
+  ultra: {
     value: "ultra",
     label: "Ultra",
     description: "Highest internal resolution targets for high-end systems.",
   },
-];
+};
+export const coreGraphicsProfileDescriptors = Object.values(descriptors);
 
 const macCoreGraphicsProfileDescriptors: readonly CoreGraphicsProfileDescriptor[] = [
   nativeCoreGraphicsProfileDescriptor,

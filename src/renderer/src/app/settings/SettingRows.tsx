@@ -1,6 +1,7 @@
 import type { ReactNode } from "react";
 import { FormRow, Input, Select, type SelectOption, Toggle } from "../../ui-kit/index.ts";
 import { type AudioDeviceOption, systemDefaultDevice } from "./audio-devices.ts";
+import { listChoices } from "./list-choices.ts";
 
 interface SettingRowProps<Value> {
   label: string;
@@ -52,6 +53,14 @@ export function SelectRow<Value extends string | number>({
       }
     />
   );
+}
+
+/** Offers each value that the setting can have. */
+export function ChoiceRow<Value extends string>({
+  labels,
+  ...row
+}: SettingRowProps<Value> & { labels: Readonly<Record<NoInfer<Value>, string>> }) {
+  return <SelectRow {...row} options={listChoices<Value>(labels)} />;
 }
 
 export function TextRow({

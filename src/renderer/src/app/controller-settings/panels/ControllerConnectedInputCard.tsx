@@ -9,6 +9,7 @@ import { Badge, Button, Select, StatusDot } from "../../../ui-kit/index.ts";
 import { readConnectedPads } from "../../gameplay-input/gamepads.ts";
 import { inputPollingIntervalMs } from "../../gameplay-input/input-loop.ts";
 import { useApplication } from "../../root/ApplicationContext.ts";
+import { listChoices } from "../../settings/list-choices.ts";
 import { findPads, isEscape, listHeldInputs } from "../capture/new-inputs.ts";
 import { useInputCapture, usePadCapture } from "../capture/useInputCapture.ts";
 import { type ConnectedInput, forgetController, saveConnectedInput } from "../connected-inputs.ts";
@@ -21,10 +22,10 @@ const playerOptions = controllerPlayerIndexes.map((index) => ({
   label: `Player ${index + 1}`,
   value: `${index}`,
 }));
-const assignmentModeOptions: readonly { label: string; value: ControllerRole }[] = [
-  { label: "Main input", value: "primary" },
-  { label: "Backup", value: "backup" },
-];
+const assignmentModeOptions = listChoices<ControllerRole>({
+  primary: "Main input",
+  backup: "Backup",
+});
 const shownHeldInputCount = 3;
 
 export function ControllerConnectedInputCard({ input }: { input: ConnectedInput }) {

@@ -9,6 +9,7 @@ import {
 } from "../../graphics/core-graphics-profiles.ts";
 import { desktopShaderPresetDescriptors } from "../../graphics/shader-presets.ts";
 import { type AudioVideo, resolveEffectiveVideoSettings } from "../../settings/audio-video.ts";
+import { listChoices } from "../../settings/list-choices.ts";
 
 export interface VideoRowOption {
   description?: string;
@@ -44,11 +45,8 @@ export function createVideoRows(options: VideoRowsOptions): readonly VideoRow[] 
   return [
     {
       label: "Aspect ratio",
-      options: createOptions(
-        [
-          ["Correct", "source"],
-          ["Wide", "wide"],
-        ],
+      options: createChoices(
+        { source: "Correct", wide: "Wide" },
         video.aspectRatio,
         (aspectRatio) => setVideoSettings({ aspectRatio }),
       ),
@@ -56,12 +54,8 @@ export function createVideoRows(options: VideoRowsOptions): readonly VideoRow[] 
     },
     {
       label: "Scaling",
-      options: createOptions(
-        [
-          ["Fit", "fit"],
-          ["Integer", "integer"],
-          ["Stretch", "stretch"],
-        ],
+      options: createChoices(
+        { fit: "Fit", integer: "Integer", stretch: "Stretch" },
         video.scaling,
         (scaling) => setVideoSettings({ scaling }),
       ),
@@ -79,12 +73,8 @@ export function createVideoRows(options: VideoRowsOptions): readonly VideoRow[] 
     },
     {
       label: "Performance",
-      options: createOptions(
-        [
-          ["Auto", "auto"],
-          ["Performance", "performance"],
-          ["Quality", "quality"],
-        ],
+      options: createChoices(
+        { auto: "Auto", performance: "Performance", quality: "Quality" },
         video.performanceMode,
         setRuntimeVideoPerformanceMode,
       ),
@@ -96,8 +86,8 @@ export function createVideoRows(options: VideoRowsOptions): readonly VideoRow[] 
       label: "Frame counter",
       options: createOptions(
         [
-          ["Off", false],
-          ["On", true],
+          { label: "Off", value: false },
+          { label: "On", value: true },
         ],
         video.showFrameRateCounter,
         (showFrameRateCounter) => setVideoSettings({ showFrameRateCounter }),
@@ -125,10 +115,8 @@ function createCoreGraphicsRow({
     label: "Core graphics",
     options: createOptions(
       [
-        [`App default (${nameWhatCounts(appDefault)})`, null],
-        ...resolveCoreGraphicsProfileDescriptorsForPlatform(platformId).map(
-          ({ label, value }) => [label, value] as const,
-        ),
+        { label: `App default (${nameWhatCounts(appDefault)})`, value: null },
+        ...resolveCoreGraphicsProfileDescriptorsForPlatform(platformId),
       ],
       graphicsProfile && isNativeOnly ? "native" : graphicsProfile,
       setCoreGraphicsProfile,
@@ -139,12 +127,20 @@ function createCoreGraphicsRow({
   };
 }
 
-function createOptions<Value>(
-  options: readonly (readonly [label: string, value: NoInfer<Value>])[],
+function createChoices<Value extends string>(
+  labels: Readonly<Record<NoInfer<Value>, string>>,
   current: Value,
   choose: (value: NoInfer<Value>) => unknown,
 ): VideoRowOption[] {
-  return options.map(([label, value]) => ({
+  return createOptions(listChoices<Value>(labels), current, choose);
+}
+
+function createOptions<Value>(
+  options: readonly { label: string; value: NoInfer<Value> }[],
+  current: Value,
+  choose: (value: NoInfer<Value>) => unknown,
+): VideoRowOption[] {
+  return options.map(({ label, value }) => ({
     choose: () => choose(value),
     isCurrent: value === current,
     label,

@@ -9,32 +9,9 @@ import {
 import { desktopShaderPresetDescriptors } from "../../graphics/shader-presets.ts";
 import { useApplication } from "../../root/ApplicationContext.ts";
 import { withSavedDevice } from "../audio-devices.ts";
-import { DeviceSelectRow, SelectRow, SwitchRow } from "../SettingRows.tsx";
+import { ChoiceRow, DeviceSelectRow, SelectRow, SwitchRow } from "../SettingRows.tsx";
 import { useAudioDevices } from "./useAudioDevices.ts";
 import { VoiceChatSettingsSection } from "./VoiceChatSettingsSection.tsx";
-
-const displayModes = [
-  { label: "Regular window", value: "windowed" },
-  { label: "Fullscreen window", value: "fullscreenWindow" },
-  { label: "Fullscreen", value: "fullscreen" },
-] as const;
-
-const scalings = [
-  { label: "Fit available area", value: "fit" },
-  { label: "Integer scale", value: "integer" },
-  { label: "Stretch", value: "stretch" },
-] as const;
-
-const aspectRatios = [
-  { label: "Correct aspect", value: "source" },
-  { label: "Widescreen", value: "wide" },
-] as const;
-
-const performanceModes = [
-  { label: "Auto", value: "auto" },
-  { label: "Performance", value: "performance" },
-  { label: "Quality", value: "quality" },
-] as const;
 
 const shaderPresets = desktopShaderPresetDescriptors.map(({ id, label }) => ({ label, value: id }));
 
@@ -111,22 +88,26 @@ export function AudioVideoSettingsPage() {
         title="Video Output"
         description="Player window and scaling defaults."
       >
-        <SelectRow
+        <ChoiceRow
           label="Display mode"
           hint="How the player window opens."
-          options={displayModes}
+          labels={{
+            windowed: "Regular window",
+            fullscreenWindow: "Fullscreen window",
+            fullscreen: "Fullscreen",
+          }}
           value={video.displayMode}
           onChange={(displayMode) => audioVideo.setVideoSettings({ displayMode })}
         />
-        <SelectRow
+        <ChoiceRow
           label="Scaling"
-          options={scalings}
+          labels={{ fit: "Fit available area", integer: "Integer scale", stretch: "Stretch" }}
           value={video.scaling}
           onChange={(scaling) => audioVideo.setVideoSettings({ scaling })}
         />
-        <SelectRow
+        <ChoiceRow
           label="Aspect ratio"
-          options={aspectRatios}
+          labels={{ source: "Correct aspect", wide: "Widescreen" }}
           value={video.aspectRatio}
           onChange={(aspectRatio) => audioVideo.setVideoSettings({ aspectRatio })}
         />
@@ -137,10 +118,10 @@ export function AudioVideoSettingsPage() {
           value={video.shaderPresetId}
           onChange={(shaderPresetId) => audioVideo.setVideoSettings({ shaderPresetId })}
         />
-        <SelectRow
+        <ChoiceRow
           label="Video performance"
           hint="Performance lowers presentation cost. Quality favors sharper presentation."
-          options={performanceModes}
+          labels={{ auto: "Auto", performance: "Performance", quality: "Quality" }}
           value={video.performanceMode}
           onChange={(performanceMode) => audioVideo.setVideoSettings({ performanceMode })}
         />

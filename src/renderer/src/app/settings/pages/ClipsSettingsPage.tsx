@@ -1,18 +1,13 @@
 import { desktopClipReplayLengthSeconds } from "@retrovane/shared/settings";
 import { Clapperboard, RotateCcw } from "lucide-react";
 import { FormRow, Input, SettingsSection } from "../../../ui-kit/index.ts";
-import { SelectRow, SwitchRow } from "../SettingRows.tsx";
+import { ChoiceRow, SelectRow, SwitchRow } from "../SettingRows.tsx";
 import { useAppSettingsSection } from "../useAppSettingsSection.ts";
 
 const replayLengths = desktopClipReplayLengthSeconds.map((value) => ({
   label: `${value} seconds`,
   value,
 }));
-
-const qualities = [
-  { label: "Standard", value: "standard" },
-  { label: "High", value: "high" },
-] as const;
 
 export function ClipsSettingsPage() {
   const [clips, change] = useAppSettingsSection("clips", "Clip settings");
@@ -48,10 +43,10 @@ export function ClipsSettingsPage() {
         description="Desktop clips are encoded locally into managed MP4 files."
       >
         <FormRow label="Format" control={<Input aria-label="Format" readOnly value="MP4" />} />
-        <SelectRow
+        <ChoiceRow
           label="Quality"
           hint="Standard is tuned for lower capture overhead; high keeps more detail."
-          options={qualities}
+          labels={{ standard: "Standard", high: "High" }}
           value={clips.quality}
           onChange={(quality) => change({ quality })}
         />

@@ -1,5 +1,6 @@
 import {
   type DesktopFeedbackSubject,
+  desktopFeedbackSubjects,
   maximumContactEmailLength,
   maximumFeedbackMessageLength,
   minimumFeedbackMessageLength,
@@ -20,29 +21,26 @@ import { canSubmitFeedback } from "../feedback.ts";
 import { scrollToNotice } from "../scroll-to-notice.ts";
 import styles from "./FeedbackSettingsPage.module.css";
 
-const subjects: readonly { value: DesktopFeedbackSubject; label: string; hint: string }[] = [
-  {
-    value: "bug_report",
+const descriptions: Record<DesktopFeedbackSubject, { label: string; hint: string }> = {
+  bug_report: {
     label: "Bug report",
     hint: "Something broke, crashed, froze, or behaved incorrectly.",
   },
-  {
-    value: "metadata_artwork",
+  metadata_artwork: {
     label: "Metadata or artwork",
     hint: "Wrong title, missing cover art, bad genre, or library data.",
   },
-  {
-    value: "cheat_issue",
+  cheat_issue: {
     label: "Cheat issue",
     hint: "Missing cheats, incorrect cheats, or cheat toggles not working.",
   },
-  {
-    value: "suggestion",
+  suggestion: {
     label: "Suggestion",
     hint: "Feature idea, polish request, or quality-of-life improvement.",
   },
-  { value: "other", label: "Other", hint: "Anything else about Retrovane Desktop." },
-];
+  other: { label: "Other", hint: "Anything else about Retrovane Desktop." },
+};
+const subjects = desktopFeedbackSubjects.map((value) => ({ value, ...descriptions[value] }));
 
 export function FeedbackSettingsPage() {
   const { feedback } = useApplication();

@@ -1,19 +1,8 @@
 import { desktopGameSpeeds, shortestAutosaveIntervalSeconds } from "@retrovane/shared/settings";
 import { Gauge, Save, WandSparkles } from "lucide-react";
 import { FormRow, NumberInput, SettingsSection } from "../../../ui-kit/index.ts";
-import { SelectRow, SwitchRow } from "../SettingRows.tsx";
+import { ChoiceRow, SelectRow, SwitchRow } from "../SettingRows.tsx";
 import { useAppSettingsSection } from "../useAppSettingsSection.ts";
-
-const resumeBehaviors = [
-  { label: "Ask first", value: "askFirst" },
-  { label: "Always resume", value: "always" },
-] as const;
-
-const autosaveTimings = [
-  { label: "On exit only", value: "exitOnly" },
-  { label: "Every interval", value: "intervalOnly" },
-  { label: "Exit + interval", value: "exitAndInterval" },
-] as const;
 
 const gameSpeeds = desktopGameSpeeds.map((value) => ({ label: value.replace(/^0/, ""), value }));
 
@@ -41,19 +30,23 @@ export function GameplaySettingsPage() {
           value={canResume}
           onChange={(resumeFromAutosave) => change({ resumeFromAutosave })}
         />
-        <SelectRow
+        <ChoiceRow
           label="Resume behavior"
           hint="Ask first keeps launch explicit; always resume jumps straight back in."
           disabled={!canResume}
-          options={resumeBehaviors}
+          labels={{ askFirst: "Ask first", always: "Always resume" }}
           value={gameplay.resumeBehavior}
           onChange={(resumeBehavior) => change({ resumeBehavior })}
         />
-        <SelectRow
+        <ChoiceRow
           label="Autosave timing"
           hint="Choose whether autosave only happens on exit or also during play."
           disabled={!autosaveEnabled}
-          options={autosaveTimings}
+          labels={{
+            exitOnly: "On exit only",
+            intervalOnly: "Every interval",
+            exitAndInterval: "Exit + interval",
+          }}
           value={gameplay.autosaveTiming}
           onChange={(autosaveTiming) => change({ autosaveTiming })}
         />

@@ -2,14 +2,9 @@ import { Box, Database, FolderPlus } from "lucide-react";
 import { useStore } from "zustand";
 import { Button, FormRow, Input, Pill, SettingsSection } from "../../../ui-kit/index.ts";
 import { useApplication } from "../../root/ApplicationContext.ts";
-import { SelectRow, SwitchRow } from "../SettingRows.tsx";
+import { ChoiceRow, SwitchRow } from "../SettingRows.tsx";
 import { useAppSettingsSection } from "../useAppSettingsSection.ts";
 import styles from "./LibrarySettingsPage.module.css";
-
-const artworkSources = [
-  { label: "Retrovane Cloud", value: "retrovane-cloud" },
-  { label: "Manual only", value: "manual" },
-] as const;
 
 export function LibrarySettingsPage() {
   const [library, change] = useAppSettingsSection("library", "Library settings");
@@ -56,9 +51,9 @@ export function LibrarySettingsPage() {
           value={library.autoFetchMetadata}
           onChange={(autoFetchMetadata) => change({ autoFetchMetadata })}
         />
-        <SelectRow
+        <ChoiceRow
           label="Artwork source"
-          options={artworkSources}
+          labels={{ "retrovane-cloud": "Retrovane Cloud", manual: "Manual only" }}
           value={library.artworkSource}
           onChange={(artworkSource) => change({ artworkSource })}
         />

@@ -4,15 +4,9 @@ import { type ReactNode, useState } from "react";
 import { Button, SettingsSection, VolumeRow } from "../../../ui-kit/index.ts";
 import { VoiceTestModal } from "../../voice/VoiceTestModal.tsx";
 import type { AudioDeviceOption } from "../audio-devices.ts";
-import { DeviceSelectRow, SelectRow, SwitchRow } from "../SettingRows.tsx";
+import { ChoiceRow, DeviceSelectRow, SwitchRow } from "../SettingRows.tsx";
 
 type VoiceSettings = DesktopAudioVideoSettingsSnapshot["voice"];
-
-const voiceModes = [
-  { label: "Voice activation", value: "voiceActivation" },
-  { label: "Push to talk", value: "pushToTalk" },
-  { label: "Muted on join", value: "mutedOnJoin" },
-] as const;
 
 interface VoiceChatSettingsSectionProps {
   icon: ReactNode;
@@ -51,11 +45,15 @@ export function VoiceChatSettingsSection({
         value={voice.enabledByDefault}
         onChange={(enabledByDefault) => onChange({ enabledByDefault })}
       />
-      <SelectRow
+      <ChoiceRow
         label="Default voice mode"
         hint="Push to talk can be bound in Controller shortcuts."
         disabled={isLoading}
-        options={voiceModes}
+        labels={{
+          voiceActivation: "Voice activation",
+          pushToTalk: "Push to talk",
+          mutedOnJoin: "Muted on join",
+        }}
         value={voice.mode}
         onChange={(mode) => onChange({ mode })}
       />
