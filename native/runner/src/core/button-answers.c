@@ -2,7 +2,8 @@
 
 /*
  * What the players do during one frame. Cores ask for every button by itself, up to 200 times a
- * frame, and would wait for the runner's other thread each time.
+ * frame, and would wait for the runner's other thread each time. button-answers.ts writes the
+ * whole table and has its sizes, too.
  */
 int16_t answers[4][8][3][17];
 

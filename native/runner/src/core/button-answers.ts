@@ -4,6 +4,7 @@ import type { FrameInput } from "./loaded-core.ts";
 import { type Pointer, writeMemory } from "./native-memory.ts";
 import { loadNativePart } from "./native-parts.ts";
 
+/** The sizes of `answers` in button-answers.c, over which the whole table is written. */
 const ports = 4;
 const devices = 8;
 const indexes = 3;
