@@ -2,8 +2,11 @@ import { normalizeOptionalDesktopGamerTag } from "@retrovane/shared/netplay";
 import {
   type DesktopAppSettingsSnapshot,
   defaultDesktopAppSettingsSnapshot as defaults,
+  desktopArtworkSources,
+  desktopAutosaveTimings,
   desktopClipQualities,
   desktopClipReplayLengthSeconds,
+  desktopResumeBehaviors,
   isDesktopGameSpeed,
   normalizeDesktopGameSpeed,
   shortestAutosaveIntervalSeconds,
@@ -35,14 +38,14 @@ const gameplayTests: MemberTests<AppSettings["gameplay"]> = {
   appliedCheatsStartEnabled: isBoolean,
   autosaveEnabled: isBoolean,
   autosaveIntervalSeconds: isNumber,
-  autosaveTiming: isOneOf("exitOnly", "intervalOnly", "exitAndInterval"),
+  autosaveTiming: isOneOf(...desktopAutosaveTimings),
   defaultGameSpeed: isDesktopGameSpeed,
-  resumeBehavior: isOneOf("askFirst", "always"),
+  resumeBehavior: isOneOf(...desktopResumeBehaviors),
   resumeFromAutosave: isBoolean,
 };
 
 const libraryTests: MemberTests<AppSettings["library"]> = {
-  artworkSource: isOneOf("retrovane-cloud", "manual"),
+  artworkSource: isOneOf(...desktopArtworkSources),
   autoFetchMetadata: isBoolean,
   deleteSourceFilesAfterImport: isBoolean,
   duplicateDetectionEnabled: isBoolean,

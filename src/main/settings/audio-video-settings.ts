@@ -1,6 +1,10 @@
 import {
   type DesktopAudioVideoSettingsSnapshot,
   defaultDesktopAudioVideoSettingsSnapshot as defaults,
+  desktopAspectRatios,
+  desktopDisplayModes,
+  desktopScalings,
+  desktopVoiceModes,
   isDesktopCoreGraphicsProfile,
   isDesktopHardwareRenderFrameRateLimit,
   isDesktopShaderPresetId,
@@ -30,10 +34,10 @@ const audioTests: MemberTests<AudioVideoSettings["audio"]> = {
 };
 
 const videoTests: MemberTests<AudioVideoSettings["video"]> = {
-  aspectRatio: isOneOf("source", "wide"),
-  displayMode: isOneOf("windowed", "fullscreenWindow", "fullscreen"),
+  aspectRatio: isOneOf(...desktopAspectRatios),
+  displayMode: isOneOf(...desktopDisplayModes),
   coreGraphicsProfile: isDesktopCoreGraphicsProfile,
-  scaling: isOneOf("fit", "integer", "stretch"),
+  scaling: isOneOf(...desktopScalings),
   hardwareRenderFrameRateLimit: isDesktopHardwareRenderFrameRateLimit,
   performanceMode: isDesktopVideoPerformanceMode,
   shaderPresetId: isDesktopShaderPresetId,
@@ -46,7 +50,7 @@ const voiceTests: MemberTests<AudioVideoSettings["voice"]> = {
   enabledByDefault: isBoolean,
   inputDeviceId: isText,
   inputDeviceLabel: isTextOrNull,
-  mode: isOneOf("voiceActivation", "pushToTalk", "mutedOnJoin"),
+  mode: isOneOf(...desktopVoiceModes),
   noiseSuppressionEnabled: isBoolean,
   outputDeviceId: isText,
   outputDeviceLabel: isTextOrNull,

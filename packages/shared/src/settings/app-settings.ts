@@ -1,5 +1,11 @@
 import { type DesktopGameSpeed, defaultDesktopGameSpeed } from "./game-speed.ts";
-import type { DesktopClipQuality, DesktopClipReplayLengthSeconds } from "./setting-choices.ts";
+import type {
+  DesktopClipQuality,
+  DesktopClipReplayLengthSeconds,
+  desktopArtworkSources,
+  desktopAutosaveTimings,
+  desktopResumeBehaviors,
+} from "./setting-choices.ts";
 
 export const shortestAutosaveIntervalSeconds = 15;
 
@@ -16,13 +22,13 @@ export interface DesktopAppSettingsSnapshot {
     autosaveEnabled: boolean;
     /** At least `shortestAutosaveIntervalSeconds`. */
     autosaveIntervalSeconds: number;
-    autosaveTiming: "exitOnly" | "intervalOnly" | "exitAndInterval";
+    autosaveTiming: (typeof desktopAutosaveTimings)[number];
     defaultGameSpeed: DesktopGameSpeed;
-    resumeBehavior: "askFirst" | "always";
+    resumeBehavior: (typeof desktopResumeBehaviors)[number];
     resumeFromAutosave: boolean;
   };
   library: {
-    artworkSource: "retrovane-cloud" | "manual";
+    artworkSource: (typeof desktopArtworkSources)[number];
     autoFetchMetadata: boolean;
     deleteSourceFilesAfterImport: boolean;
     duplicateDetectionEnabled: boolean;

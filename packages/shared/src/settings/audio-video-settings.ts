@@ -3,6 +3,10 @@ import type {
   DesktopHardwareRenderFrameRateLimit,
   DesktopShaderPresetId,
   DesktopVideoPerformanceMode,
+  desktopAspectRatios,
+  desktopDisplayModes,
+  desktopScalings,
+  desktopVoiceModes,
 } from "./setting-choices.ts";
 
 /** Volumes and thresholds are percentages. A device's label is null when the system chooses it. */
@@ -14,12 +18,12 @@ export interface DesktopAudioVideoSettingsSnapshot {
     startMuted: boolean;
   };
   video: {
-    aspectRatio: "source" | "wide";
+    aspectRatio: (typeof desktopAspectRatios)[number];
     coreGraphicsProfile: DesktopCoreGraphicsProfile;
-    displayMode: "windowed" | "fullscreenWindow" | "fullscreen";
+    displayMode: (typeof desktopDisplayModes)[number];
     hardwareRenderFrameRateLimit: DesktopHardwareRenderFrameRateLimit;
     performanceMode: DesktopVideoPerformanceMode;
-    scaling: "fit" | "integer" | "stretch";
+    scaling: (typeof desktopScalings)[number];
     shaderPresetId: DesktopShaderPresetId;
     showFrameRateCounter: boolean;
   };
@@ -29,7 +33,7 @@ export interface DesktopAudioVideoSettingsSnapshot {
     enabledByDefault: boolean;
     inputDeviceId: string;
     inputDeviceLabel: string | null;
-    mode: "voiceActivation" | "pushToTalk" | "mutedOnJoin";
+    mode: (typeof desktopVoiceModes)[number];
     noiseSuppressionEnabled: boolean;
     outputDeviceId: string;
     outputDeviceLabel: string | null;

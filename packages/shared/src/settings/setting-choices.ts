@@ -46,3 +46,11 @@ export type DesktopClipQuality = (typeof desktopClipQualities)[number];
 
 export const desktopClipReplayLengthSeconds = [30, 45, 60] as const;
 export type DesktopClipReplayLengthSeconds = (typeof desktopClipReplayLengthSeconds)[number];
+
+export const desktopAutosaveTimings = ["exitOnly", "intervalOnly", "exitAndInterval"] as const;
+export const desktopResumeBehaviors = ["askFirst", "always"] as const;
+export const desktopArtworkSources = ["retrovane-cloud", "manual"] as const;
+export const desktopAspectRatios = ["source", "wide"] as const;
+export const desktopDisplayModes = ["windowed", "fullscreenWindow", "fullscreen"] as const;
+export const desktopScalings = ["fit", "integer", "stretch"] as const;
+export const desktopVoiceModes = ["voiceActivation", "pushToTalk", "mutedOnJoin"] as const;
