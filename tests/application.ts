@@ -59,6 +59,7 @@ export class RunningApplication {
         cwd: root,
         env: {
           ...process.env,
+          DBUS_SESSION_BUS_ADDRESS: "disabled:", // leaves the user's own keyring alone
           RETROVANE_AUDIO_SINK: "fakesink", // spares the search for a sound device
           RETROVANE_CORE_BUNDLE_DIR: findCoreBundleDirectory() ?? "",
           RETROVANE_DESKTOP_PROFILE: profile,
