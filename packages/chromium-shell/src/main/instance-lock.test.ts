@@ -49,11 +49,10 @@ test("a program that hangs isn't waited for without end", async () => {
     import { lockFolder } from ${module};
     await lockFolder(${JSON.stringify(folder)}, () => true);
     console.log("locked");
-    setTimeout(() => { while (true); }, 100);
+    while (true);
   `;
   const hanging = run(program);
   await once(hanging.stdout, "data");
-  await new Promise((resolve) => setTimeout(resolve, 500));
   await expect(lockFolder(folder, () => true, 300)).rejects.toThrow("doesn't answer");
   hanging.kill("SIGKILL");
 });
