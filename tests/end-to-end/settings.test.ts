@@ -136,9 +136,9 @@ test("the games of a new watch folder come, and so do those that are put there l
   expect(await page.$("[role=alert]")).toBeNull();
   await pressButton(page, "Choose Folder");
   await page.waitForSelector(`::-p-text(${watched})`);
-  await expect.poll(countGames, { timeout: 30_000 }).toBe(1);
+  await expect.poll(countGames).toBe(1);
   await writeTestGame("nes.nes", watched);
-  await expect.poll(countGames, { timeout: 60_000 }).toBe(2);
+  await expect.poll(countGames).toBe(2);
 });
 
 async function start(): Promise<void> {

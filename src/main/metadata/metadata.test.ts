@@ -187,7 +187,7 @@ it("finds at its next try what a short failure kept back", async () => {
     games.map(({ id }) => id),
   );
   const readIds = async () => Object.keys((await metadataFile.read()).libraryGameMetadataById);
-  await expect.poll(readIds, { timeout: 10_000 }).toHaveLength(3);
+  await expect.poll(readIds).toHaveLength(3);
 });
 
 it("waits before it asks again for what wasn't found", async () => {

@@ -198,7 +198,7 @@ it("a guest who was away when the ROM was offered gets it all the same", async (
   await host.see(({ transferProgress }) => transferProgress?.phase === "complete");
   expect(guest.coordinator.getSnapshot().phase).toBe("reconnecting");
   await expect
-    .poll(() => guest.coordinator.getSnapshot().selectedTemporaryRomFilePath, { timeout: 15_000 })
+    .poll(() => guest.coordinator.getSnapshot().selectedTemporaryRomFilePath)
     .toBeTruthy();
 });
 

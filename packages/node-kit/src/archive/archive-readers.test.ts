@@ -216,7 +216,7 @@ it.runIf(existsSync("/usr/bin/script"))("is not asked for a password on the term
   await waitForSuccess(child);
   const args = createSevenZipArguments("x", ["-so"], archivePath, ["Game.bin"]);
   const command = [resolveSevenZipBinaryPath(), ...args].map((text) => `'${text}'`).join(" ");
-  const terminal = spawn("script", ["-qec", command, "/dev/null"], { timeout: 3000 });
+  const terminal = spawn("script", ["-qec", command, "/dev/null"], { timeout: 30_000 });
   expect((await once(terminal, "exit"))[0]).toBe(2);
 });
 

@@ -687,7 +687,7 @@ it("shows a game in a watch folder by itself once it is copied, not before", asy
   await copying;
   changed.mockClear();
   const listGames = async () => (await library.snapshotService.getSnapshot()).libraryGames;
-  await expect.poll(listGames, { timeout: 5_000 }).toHaveLength(1);
+  await expect.poll(listGames).toHaveLength(1);
   expect(changed).toHaveBeenCalled();
   const libraryGames = await listGames();
   expect(await readGame(libraryGames[0] as LibraryGame)).toEqual({ "Game.nes": "part".repeat(6) });
