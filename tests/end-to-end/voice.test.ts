@@ -38,8 +38,15 @@ test("the microphone opens for speech alone, also after the voice room was lost"
   const { inviteCode, lobby } = await host.ask("createDesktopNetplayLobby", { voice });
   await guest.ask("joinDesktopNetplayLobby", { inviteCode: String(inviteCode) });
   await waitForSpeechAndSilence(guest.application.page);
+  const lostVoice = await guest.application.page.evaluateHandle(
+    () => document.querySelector("audio")?.srcObject,
+  );
   players.services.voice.dropRoom(`lobby-${lobby?.lobbyId}`);
-  await waitUntil(guest.application.page, () => !document.querySelector("audio"));
+  await waitUntil(
+    guest.application.page,
+    (before) => document.querySelector("audio")?.srcObject !== before,
+    lostVoice,
+  );
   await waitForSpeechAndSilence(guest.application.page);
 });
 
