@@ -1,3 +1,4 @@
+import { setTimeout as delay } from "node:timers/promises";
 import type { Page } from "puppeteer-core";
 import { readTestGamePicture, type TestGamePicture } from "../fixtures/games/build.ts";
 import { waitUntilGameRuns } from "./playing.ts";
@@ -12,6 +13,7 @@ export async function waitForPicture(
     const picture = await readPicture(page);
     if (picture && isWanted(picture)) return picture;
     if (Date.now() > giveUpAt) throw new Error(`Unexpected picture: ${JSON.stringify(picture)}`);
+    await delay(20); // leaves the processor to the game
   }
 }
 
