@@ -93,3 +93,31 @@ test("shows what was changed while the page was loaded anew, and what changes af
   );
   expect(titles).toEqual(["Play Clear", "Play Yellow", "Play Zebra"]);
 });
+
+test("the list's columns stand below their headings and beside its menu, also when enlarged", async () => {
+  const { page } = application;
+  await page.evaluate(
+    (path) => window.retrovaneDesktop.addImportedSourcePaths({ importedSourcePaths: [path] }),
+    await writeTestGame("game-boy.gb", application.folder),
+  );
+  await page.locator("[aria-label='List view']").click();
+  await page.waitForSelector("[aria-label='Open ROM actions for game boy']");
+  const readColumns = () =>
+    page.evaluate(() => {
+      const find = (text: string) =>
+        [...document.querySelectorAll("main *")]
+          .find(({ childNodes }) => [...childNodes].some(({ nodeValue }) => nodeValue === text))
+          ?.getBoundingClientRect() ?? new DOMRect();
+      const menu = document.querySelector("[aria-label='Open ROM actions for game boy']");
+      const menuLeft = menu?.getBoundingClientRect().left ?? 0;
+      const columns = { SYSTEM: "GB", SOURCE: "Managed" };
+      return Object.entries(columns).flatMap(([heading, text]) => {
+        const { left, right, width } = find(text);
+        const isInPlace = Math.abs(find(heading).left - left) < 2 && right <= menuLeft;
+        return width === 0 ? [] : [`${heading} ${isInPlace ? "in place" : "displaced"}`];
+      });
+    });
+  expect(await readColumns()).toEqual(["SYSTEM in place", "SOURCE in place"]);
+  await page.setViewport({ deviceScaleFactor: 1.75, height: 411, width: 731 });
+  expect(await readColumns()).toEqual(["SYSTEM in place"]);
+});

@@ -1,7 +1,7 @@
 import type { LibraryGame } from "@retrovane/shared/library";
 import { memo } from "react";
 import { useStore } from "zustand";
-import { ListHead, ListHeadCell, ListView, Thumbnail } from "../../ui-kit/index.ts";
+import { classNames, ListHead, ListHeadCell, ListView, Thumbnail } from "../../ui-kit/index.ts";
 import { PlatformIcon } from "../platform-icons/PlatformIcon.tsx";
 import { useApplication } from "../root/ApplicationContext.ts";
 import { LibraryGameTitle } from "./LibraryGameTitle.tsx";
@@ -24,8 +24,8 @@ export function LibraryGameList({ games }: { games: readonly LibraryGame[] }) {
         <ListHeadCell flex className={styles.gameHead}>
           GAME
         </ListHeadCell>
-        <ListHeadCell width={82}>SYSTEM</ListHeadCell>
-        <ListHeadCell width={86}>SOURCE</ListHeadCell>
+        <ListHeadCell className={styles.systemColumn}>SYSTEM</ListHeadCell>
+        <ListHeadCell className={styles.sourceColumn}>SOURCE</ListHeadCell>
         <ListHeadCell width={38} />
       </ListHead>
       <ListView className={styles.list} lazyItems={useLazyGames(games, LibraryGameListRow)} />
@@ -60,12 +60,8 @@ const LibraryGameListRow = memo(function LibraryGameListRow({
             {createGenreSummary(createLibraryGameGenreLabels(game))}
           </span>
         </span>
-        <span className={styles.system}>
-          <span className={styles.caption}>System</span>
-          {platformLabel}
-        </span>
-        <span className={styles.source}>
-          <span className={styles.caption}>Source</span>
+        <span className={classNames(styles.cell, styles.systemColumn)}>{platformLabel}</span>
+        <span className={classNames(styles.cell, styles.sourceColumn)}>
           {getSourceLabel(game)}
           <span className={styles.kind}>{getSourceKindLabel(game)}</span>
         </span>
