@@ -2,11 +2,12 @@ import {
   type DesktopControllerSettingsSnapshot,
   type DesktopInputMappingProfile,
   migrateDesktopControllerSettingsSnapshot,
+  pairControllers,
 } from "@retrovane/shared/input";
 import type { PlatformId } from "@retrovane/shared/platform";
 import { createStore, type StoreApi } from "zustand/vanilla";
 import { resolveDefaultInputMappingProfileForPlatform } from "../gameplay-input/nintendo64-input-mapping.ts";
-import type { ShowToast } from "../toasts/toast-queue.ts";
+import type { ShowToast, ToastQueue } from "../toasts/toast-queue.ts";
 import type { ControllerDeviceDescriptor } from "./controller-descriptor.ts";
 import type { ControllerRuntimeStateSnapshot } from "./controller-repository.ts";
 
@@ -23,8 +24,11 @@ export interface ControllerInputProfileDependencies {
   loadControllerSettings(): Promise<DesktopControllerSettingsSnapshot | null>;
   loadInputMappingProfile(): Promise<DesktopInputMappingProfile | null>;
   loadControllerState(): Promise<ControllerRuntimeStateSnapshot>;
+  retireToast: ToastQueue["retireToast"];
   showToast: ShowToast;
 }
+
+type Change = "connected" | "disconnected";
 
 const controllerInputProfilePollIntervalMs = 2000;
 /** Systems report a pad in steps: the last ones know its name and battery. */
@@ -42,6 +46,7 @@ export class ControllerInputProfile {
   #newestStateRefresh = 0;
   #shownStateRefresh = 0;
   #newestMappingRefresh = 0;
+  #lostIds: readonly string[] = [];
 
   constructor(dependencies: ControllerInputProfileDependencies) {
     this.#dependencies = dependencies;
@@ -90,12 +95,11 @@ export class ControllerInputProfile {
     const { connectedControllers } = state;
     this.store.setState({ connectedControllers });
     if (isFirst) return;
-    for (const controller of listMissing(connectedControllers, before)) {
-      this.#announce(controller, "connected");
-    }
-    for (const controller of listMissing(before, connectedControllers)) {
-      this.#announce(controller, "disconnected");
-    }
+    const arrived = listMissing(connectedControllers, before);
+    const gone = listMissing(before, connectedControllers);
+    for (const controller of arrived) this.#announce(controller, "connected");
+    for (const controller of gone) this.#announce(controller, "disconnected");
+    this.#forgetReturned(arrived, gone);
   };
 
   /** Reads what the buttons mean in the running game, or in one of the given console. */
@@ -116,19 +120,33 @@ export class ControllerInputProfile {
     });
   };
 
-  #announce(
-    { batteryLabel, id, label }: ControllerDeviceDescriptor,
-    change: "connected" | "disconnected",
+  /** A pad may come back in another slot. */
+  #forgetReturned(
+    arrived: readonly ControllerDeviceDescriptor[],
+    gone: readonly ControllerDeviceDescriptor[],
   ): void {
+    const listIds = (controllers: typeof arrived) => controllers.map(({ id }) => id);
+    const lostIds = [...this.#lostIds, ...listIds(gone)];
+    const returnedIds = [...pairControllers(listIds(arrived), lostIds, (id) => id).values()];
+    const { retireToast } = this.#dependencies;
+    for (const id of returnedIds) retireToast(createToastKey("disconnected", id));
+    this.#lostIds = lostIds.filter((id) => !returnedIds.includes(id));
+  }
+
+  #announce({ batteryLabel, id, label }: ControllerDeviceDescriptor, change: Change): void {
     const isConnected = change === "connected";
     this.#dependencies.showToast({
-      dedupeKey: `controller-${change}:${id}`,
+      dedupeKey: createToastKey(change, id),
       icon: isConnected ? "controllerConnected" : "controllerDisconnected",
       message: batteryLabel ? `${label} · ${batteryLabel}` : label,
       title: `Controller ${change}`,
       tone: isConnected ? "success" : "warning",
     });
   }
+}
+
+function createToastKey(change: Change, id: string): string {
+  return `controller-${change}:${id}`;
 }
 
 /** What counts before the user has ever changed a controller's settings. */

@@ -31,11 +31,23 @@ function createCaptures(status: Partial<ClipCaptureStatusSnapshot> = {}) {
     stopClipRecording: vi.fn(),
     updateClipLibraryEntry: vi.fn(),
   };
-  const dependencies = { ...backEnd, showToast: (toast: DesktopToast) => toasts.push(toast) };
+  const retireToast = vi.fn();
+  const dependencies = {
+    ...backEnd,
+    retireToast,
+    showToast: (toast: DesktopToast) => toasts.push(toast),
+  };
   const clips = new ClipLibrary(dependencies);
   clips.start();
   const titles = () => toasts.map(({ title }) => title);
-  return { backEnd, clips, screenshots: new ScreenshotLibrary(dependencies), titles, toasts };
+  return {
+    backEnd,
+    clips,
+    retireToast,
+    screenshots: new ScreenshotLibrary(dependencies),
+    titles,
+    toasts,
+  };
 }
 
 test("a recording starts once, and says so only when it runs", async () => {
@@ -50,12 +62,15 @@ test("a recording starts once, and says so only when it runs", async () => {
 });
 
 test("two requests for a replay save one, and only a failed capture blames the encoder", async () => {
-  const { backEnd, clips, titles, toasts } = createCaptures({ replayBufferActive: true });
+  const { backEnd, clips, retireToast, titles, toasts } = createCaptures({
+    replayBufferActive: true,
+  });
   await vi.advanceTimersByTimeAsync(0);
   backEnd.saveReplayClip.mockRejectedValueOnce(new Error("gst-launch ended with 1"));
   await Promise.all([clips.saveReplayClip("session"), clips.saveReplayClip("session")]);
   expect(backEnd.saveReplayClip).toHaveBeenCalledOnce();
   expect(titles()).toEqual(["Saving replay clip", "Clip still saving", "Replay clip failed"]);
+  expect(retireToast).toHaveBeenCalledExactlyOnceWith(toasts[1]?.dedupeKey);
   expect(toasts.at(-1)?.message).toContain("the video encoder failed");
   const failure = "/home/gstaad/clips is missing.";
   backEnd.listClipLibrary.mockRejectedValueOnce(new Error(failure));

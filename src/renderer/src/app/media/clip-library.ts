@@ -8,7 +8,7 @@ import { createStore, type StoreApi } from "zustand/vanilla";
 import { describeFailure } from "../../plain-failures.ts";
 import type { DesktopServices } from "../services/desktop-services.ts";
 import { attempt } from "../toasts/attempt.ts";
-import type { ShowToast } from "../toasts/toast-queue.ts";
+import type { ShowToast, ToastQueue } from "../toasts/toast-queue.ts";
 import { LibraryListing } from "./library-listing.ts";
 
 export interface ClipLibraryState {
@@ -32,11 +32,13 @@ export interface ClipLibraryDependencies
     | "stopClipRecording"
     | "updateClipLibraryEntry"
   > {
+  retireToast: ToastQueue["retireToast"];
   showToast: ShowToast;
 }
 
 type ClipUpdates = Pick<ClipLibraryEntryUpdate, "externalLink" | "notes" | "tags" | "title">;
 
+const busyToastKey = "desktop-clip-busy";
 const clipSaveBusyMessage = "Clip is still saving. Try again in a moment.";
 const encoderFailureMessage =
   "Clip could not be saved because the video encoder failed. Try again after restarting the game.";
@@ -183,6 +185,7 @@ export class ClipLibrary {
       this.#failCapture(name === "Recording" ? "Stop recording failed" : `${name} failed`, error);
     } finally {
       this.store.setState({ capturePending: false });
+      this.#dependencies.retireToast(busyToastKey);
     }
   }
 
@@ -203,6 +206,7 @@ export class ClipLibrary {
 
   #showBusy(): void {
     this.#dependencies.showToast({
+      dedupeKey: busyToastKey,
       message: clipSaveBusyMessage,
       title: "Clip still saving",
       tone: "warning",

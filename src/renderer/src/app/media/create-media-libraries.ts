@@ -1,7 +1,7 @@
 import type { RunnerActiveSession } from "@retrovane/shared/emulation";
 import type { DesktopHome } from "../home/desktop-home.ts";
 import type { DesktopServices } from "../services/desktop-services.ts";
-import type { ShowToast } from "../toasts/toast-queue.ts";
+import type { ShowToast, ToastQueue } from "../toasts/toast-queue.ts";
 import { ClipLibrary } from "./clip-library.ts";
 import { MediaBrowser } from "./media-browser.ts";
 import { SaveStateLibrary } from "./save-state-library.ts";
@@ -12,6 +12,7 @@ import { SlotSource } from "./slot-source.ts";
 interface MediaLibrariesDependencies {
   getActiveSession(): RunnerActiveSession | undefined;
   getHome(): ReturnType<DesktopHome["store"]["getState"]>["desktopHomeModel"];
+  retireToast: ToastQueue["retireToast"];
   services: DesktopServices;
   showToast: ShowToast;
 }
@@ -20,10 +21,11 @@ interface MediaLibrariesDependencies {
 export function createMediaLibraries({
   getActiveSession,
   getHome,
+  retireToast,
   services,
   showToast,
 }: MediaLibrariesDependencies) {
-  const clips = new ClipLibrary({ ...services, showToast });
+  const clips = new ClipLibrary({ ...services, retireToast, showToast });
   const saveStateLibrary = new SaveStateLibrary({ ...services, showToast });
   const screenshots = new ScreenshotLibrary({ ...services, showToast });
   const screenshotBrowser = new MediaBrowser(screenshots.listing, screenshots.deleteScreenshot);

@@ -58,9 +58,10 @@ export function createBlockedActionToast(action = "This action"): DesktopToast {
   };
 }
 
-export const syncingToast: DesktopToast = {
+export const syncingToast = {
+  dedupeKey: "desktop-multiplayer-syncing",
   message:
     "Retrovane is preparing the multiplayer session and will resume when both players are ready.",
   title: "Multiplayer is syncing",
   tone: "warning",
-};
+} as const satisfies DesktopToast;

@@ -65,7 +65,7 @@ export type Application = ReturnType<typeof createApplication>;
 export function createApplication(desktop: RetrovaneDesktopApi) {
   const services = createDesktopServices(desktop);
   const toasts = createToastQueue();
-  const { showToast } = toasts;
+  const { retireToast, showToast } = toasts;
   const { loadAppSettings } = services;
 
   const appSettings = new SavedSettings({
@@ -103,6 +103,7 @@ export function createApplication(desktop: RetrovaneDesktopApi) {
   const media = createMediaLibraries({
     getActiveSession,
     getHome: () => home.store.getState().desktopHomeModel,
+    retireToast,
     services,
     showToast,
   });
@@ -130,6 +131,7 @@ export function createApplication(desktop: RetrovaneDesktopApi) {
     getSettings: () => audioVideo.settings.current.voice,
     loadClient: () => import("livekit-client"),
     refreshLobbyVoiceToken: services.refreshDesktopNetplayLobbyVoiceToken,
+    retireToast,
     showToast,
   });
   const pauseMirror = new PauseMirror();
@@ -174,6 +176,7 @@ export function createApplication(desktop: RetrovaneDesktopApi) {
     loadControllerSettings: services.loadControllerSettings,
     loadControllerState: () => controllerRepository.loadControllerState(),
     loadInputMappingProfile: services.loadInputMappingProfile,
+    retireToast,
     showToast,
   });
 

@@ -4,7 +4,7 @@ import {
   resolveStatusToast,
   syncToastKey,
 } from "../netplay/room-toasts.ts";
-import { isGameplayActive } from "../pause-menu/shared-room.ts";
+import { canCoordinatePause, isGameplayActive, syncingToast } from "../pause-menu/shared-room.ts";
 import type { DesktopToast } from "../toasts/toast-queue.ts";
 import type { Application } from "./create-application.ts";
 
@@ -83,6 +83,9 @@ export function followRoom(application: Application): () => void {
       // Who asked for the room tells why there is none.
       if (toast && !(isOpening && snapshot.phase === "error")) toasts.showToast(toast);
       showWhile(syncToastKey, resolvePersistentSyncToast(snapshot));
+      if (canCoordinatePause(snapshot) || !isGameplayActive(getActiveSession(), snapshot)) {
+        toasts.retireToast(syncingToast.dedupeKey);
+      }
       followStall(snapshot.phase === "stalled");
       followPause();
     }),

@@ -64,3 +64,25 @@ test("a problem stays until it can have been read, and while it is held", () => 
   vi.advanceTimersByTime(1);
   expect(titles()).toEqual([]);
 });
+
+test("a problem that is over goes once it was there for a while, but not from under the mouse", () => {
+  const { holdToast, retireToast, showToast, store } = createToastQueue();
+  const titles = () => store.getState().toasts.map(({ title }) => title);
+  const showProblem = (title: string) =>
+    showToast(toast(title, { dedupeKey: title, tone: "warning" }));
+  showProblem("Old");
+  showProblem("Read");
+  holdToast(2, true);
+  vi.advanceTimersByTime(3000);
+  showProblem("New");
+  for (const title of ["Old", "Read", "New", "New"]) retireToast(title);
+  vi.advanceTimersByTime(1);
+  expect(titles()).toEqual(["Read", "New"]);
+  vi.advanceTimersByTime(2198);
+  expect(titles()).toEqual(["Read", "New"]);
+  vi.advanceTimersByTime(1);
+  expect(titles()).toEqual(["Read"]);
+  holdToast(2, false);
+  vi.advanceTimersByTime(2200);
+  expect(titles()).toEqual([]);
+});

@@ -37,6 +37,8 @@ export interface ToastQueue {
   showToast: ShowToast;
   dismissToast(id: number): void;
   dismissToastByKey(key: string): void;
+  /** For a problem that is over: it goes, but not before it could be noticed. */
+  retireToast(key: string): void;
   /** A problem stays for as long as the mouse or the focus is on it. */
   holdToast(id: number, isHeld: boolean): void;
 }
@@ -89,6 +91,10 @@ export function createToastQueue(): ToastQueue {
     },
     dismissToast,
     dismissToastByKey: (key) => keepOnly((toast) => createToastKey(toast) !== key),
+    retireToast(key) {
+      const toast = store.getState().toasts.find((other) => createToastKey(other) === key);
+      if (toast) countdowns.get(toast.id)?.shortenTo(desktopToastDismissMs);
+    },
     holdToast(id, isHeld) {
       const toast = store.getState().toasts.find((other) => other.id === id);
       if (!toast) return;

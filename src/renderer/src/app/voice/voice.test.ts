@@ -5,6 +5,7 @@ import {
 } from "@retrovane/shared/netplay";
 import { defaultDesktopAudioVideoSettingsSnapshot } from "@retrovane/shared/settings";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { createToastQueue } from "../toasts/toast-queue.ts";
 import { ScriptedVoiceClient } from "./testing/scripted-voice-client.ts";
 import { Voice } from "./voice.ts";
 
@@ -14,7 +15,8 @@ let lobby: DesktopNetplayLobbyStateSnapshot;
 let settings = defaultDesktopAudioVideoSettingsSnapshot.voice;
 let tokenLifetimeMs = 600_000;
 let tokens = 0;
-const showToast = vi.fn();
+const toasts = createToastQueue();
+const showToast = vi.fn(toasts.showToast);
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -30,6 +32,7 @@ beforeEach(() => {
       lobby = createLobby({ tokens: ++tokens });
       voice.followLobby(lobby);
     },
+    retireToast: toasts.retireToast,
     showToast,
   });
 });
@@ -143,7 +146,7 @@ test("who has muted stays muted when the voice room is lost and found again", as
 test("a lost room is joined again with fresh tokens after 2, 5 and every 15 s, told once", async () => {
   await enter();
   client.refuses = true;
-  client.loseConnection();
+  client.tell("disconnected");
   expect(client.microphone?.isStopped).toBe(true);
   const connections = () => client.connections.length;
   const countAfter = async (ms: number) => {
@@ -157,6 +160,25 @@ test("a lost room is joined again with fresh tokens after 2, 5 and every 15 s, t
   expect(voice.store.getState().connectionStatus).toBe("connected");
   const titles = showToast.mock.calls.map(([{ title }]) => title);
   expect(titles).toEqual(["Voice connected", "Voice unavailable", "Voice connected"]);
+});
+
+test("an interruption is told no longer than it lasts, nor a loss once it is over", async () => {
+  const titles = () => toasts.store.getState().toasts.map(({ title }) => title);
+  await enter();
+  await vi.advanceTimersByTimeAsync(3_000);
+  client.tell("reconnecting");
+  await vi.advanceTimersByTimeAsync(3_000);
+  expect(titles()).toEqual(["Voice interrupted"]);
+  client.tell("reconnected");
+  await vi.advanceTimersByTimeAsync(1);
+  expect(titles()).toEqual(["Voice connected"]);
+  client.tell("disconnected");
+  await vi.advanceTimersByTimeAsync(2_300);
+  expect(titles()).toEqual(["Voice connected"]);
+  client.tell("reconnecting");
+  voice.followLobby(defaultDesktopNetplayLobbyStateSnapshot);
+  await vi.advanceTimersByTimeAsync(2_300);
+  expect(titles()).toEqual([]);
 });
 
 test("who has no microphone hears the others, and speaks once another one is chosen", async () => {

@@ -13,7 +13,7 @@ import {
 } from "@retrovane/voice-sdk";
 import { createStore, type StoreApi } from "zustand/vanilla";
 import { shallow } from "zustand/vanilla/shallow";
-import type { ShowToast } from "../toasts/toast-queue.ts";
+import type { ShowToast, ToastQueue } from "../toasts/toast-queue.ts";
 import { LiveKitVoiceRoomAdapter } from "./voice-room.ts";
 import {
   type DesktopVoiceControllerState,
@@ -29,6 +29,7 @@ interface VoiceDependencies {
   loadClient: ConstructorParameters<typeof LiveKitVoiceRoomAdapter>[0]["loadClient"];
   /** The new grant comes with a later snapshot of the lobby. */
   refreshLobbyVoiceToken(): Promise<unknown>;
+  retireToast: ToastQueue["retireToast"];
   showToast: ShowToast;
 }
 
@@ -161,11 +162,13 @@ export class Voice {
   }
 
   #followConnection = (status: VoiceConnectionStatus, error?: unknown): void => {
-    const { showToast } = this.#dependencies;
+    const { retireToast, showToast } = this.#dependencies;
     const { connectionStatus: before } = this.#session.state;
     this.#session.setConnectionStatus(status, error === undefined ? null : describe(error));
     this.#publish();
+    if (status !== "reconnecting") retireToast(interruptedToast.dedupeKey);
     if (status === "connected") {
+      retireToast(unavailableToastKey);
       clearTimeout(this.#reconnectTimer);
       this.#reconnectTimer = undefined;
       this.#failedAttempts = 0;
@@ -174,7 +177,12 @@ export class Voice {
     else if (status === "failed" || status === "disconnected") {
       const message = status === "failed" ? describe(error) : "Voice chat lost its connection.";
       if (this.#failedAttempts === 0) {
-        showToast({ message, title: "Voice unavailable", tone: "danger" });
+        showToast({
+          dedupeKey: unavailableToastKey,
+          message,
+          title: "Voice unavailable",
+          tone: "danger",
+        });
       }
       this.#reconnectLater();
     }
@@ -211,6 +219,7 @@ export class Voice {
     if (this.#session.state.connectionStatus === "idle") return;
     const { deafened, muted } = this.#session.state.controls;
     this.#room.disconnect();
+    this.#dependencies.retireToast(interruptedToast.dedupeKey);
     this.#session.reset();
     this.#session.setControls({ ...this.#session.state.controls, deafened, muted });
   }
@@ -250,10 +259,13 @@ const connectedToast = {
 } as const;
 
 const interruptedToast = {
+  dedupeKey: "desktop-voice-interrupted",
   message: "Voice chat is reconnecting.",
   title: "Voice interrupted",
   tone: "warning",
 } as const;
+
+const unavailableToastKey = "desktop-voice-unavailable";
 
 function describe(error: unknown): string {
   const message = error instanceof Error ? error.message : String(error ?? "");

@@ -99,7 +99,8 @@ export class ScriptedVoiceClient {
     };
   }
 
-  loseConnection(): void {
-    this.#listeners.get("disconnected")?.();
+  /** Of its connection. */
+  tell(event: "disconnected" | "reconnected" | "reconnecting"): void {
+    this.#listeners.get(event)?.();
   }
 }

@@ -1,0 +1,36 @@
+import {
+  type DesktopNetplayPhase,
+  defaultDesktopNetplayStateSnapshot,
+} from "@retrovane/shared/netplay";
+import { act, cleanup } from "@testing-library/react";
+import { afterEach, expect, test, vi } from "vitest";
+import { playingRunner, renderApp } from "./testing/render-app.tsx";
+
+afterEach(() => {
+  cleanup();
+  vi.useRealTimers();
+});
+
+test.each(["playing", "idle"] as const)(
+  "whoever asks for the menu too early is told to wait until the room is %s, and no longer",
+  async (lastPhase) => {
+    vi.useFakeTimers();
+    const { application, tell } = renderApp({
+      getRunnerStatusSnapshot: async () => playingRunner,
+    });
+    const isToldToWait = () =>
+      application.toasts.store
+        .getState()
+        .toasts.some(({ title }) => title === "Multiplayer is syncing");
+    const tellPhase = (phase: DesktopNetplayPhase) =>
+      tell("desktopNetplayStateChanged", { ...defaultDesktopNetplayStateSnapshot, phase });
+    await tellPhase("checkingCompatibility");
+    act(() => application.pauseMenuActions.togglePauseMenu());
+    await tellPhase("syncingState");
+    act(() => void vi.advanceTimersByTime(3000));
+    expect(isToldToWait()).toBe(true);
+    await tellPhase(lastPhase);
+    act(() => void vi.advanceTimersByTime(1));
+    expect(isToldToWait()).toBe(false);
+  },
+);
