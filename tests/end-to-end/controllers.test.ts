@@ -63,6 +63,19 @@ test("a profile and a console's mapping made by pressing buttons count in the ne
   await expectButtons({ south: "a", start: "b start" }, 2);
 });
 
+test("a lost pad is told of until it is back, also where the mouse rests", async () => {
+  const { page } = application;
+  const { height, width } = await page.evaluate(() => ({ height: innerHeight, width: innerWidth }));
+  await page.mouse.move(width - 100, height - 50);
+  await pads.plugIn(0, xbox360);
+  await page.waitForSelector("::-p-text(Controller connected)");
+  await pads.unplug(0);
+  const lost = "::-p-text(Controller disconnected)";
+  await page.waitForSelector(lost);
+  await pads.plugIn(0, xbox360);
+  await page.waitForSelector(lost, { hidden: true });
+});
+
 test("keys that have a use in dialogs can be mapped and recorded, whatever has the focus", async () => {
   const { page } = application;
   const focusButton = (name: string) => page.focus(`::-p-xpath(${inEditor(name)})`);

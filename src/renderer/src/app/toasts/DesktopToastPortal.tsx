@@ -16,7 +16,8 @@ export function DesktopToastPortal() {
   const holdWhileRead = (id: number) => {
     const update = ({ currentTarget }: SyntheticEvent) =>
       holdToast(id, currentTarget.matches(":hover, :focus-within"));
-    return { onBlur: update, onFocus: update, onMouseEnter: update, onMouseLeave: update };
+    // A toast that appears under a resting mouse is entered by it, but not moved over.
+    return { onBlur: update, onFocus: update, onMouseLeave: update, onMouseMove: update };
   };
   return createPortal(
     // biome-ignore lint/a11y/noStaticElementInteractions: only remembers where the focus came from
