@@ -63,7 +63,7 @@ test("two players meet under their names, go on from a saved game, and come back
   await pressA(page);
   await seePresses(guest, 3);
 
-  await closeGame(page);
+  await Promise.all([see(guest, "You are back in the lobby."), closeGame(page)]);
   await Promise.all([host, guest].map((player) => see(player, "Game and start point")));
   const { coreId, gameId } = session;
   const slots = await host.ask("listSaveStates", { coreId, gameId, saveDataMode: "netplay" });

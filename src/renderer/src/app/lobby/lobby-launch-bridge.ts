@@ -108,8 +108,8 @@ export class LobbyLaunchBridge {
   /** Who is in a lobby plays in no room but the lobby's own. */
   async #leaveForeignRoom(): Promise<void> {
     const { lobby, netplay, showToast } = this.#dependencies;
+    showToast(lobbyGameOverToast); // the room may still tell who closed it
     await netplay.leaveRoom("lobby-control-plane");
-    showToast(lobbyGameOverToast);
     lobby.openModal();
   }
 

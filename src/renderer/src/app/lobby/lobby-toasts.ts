@@ -69,6 +69,7 @@ export const createLobbyJoiningToast = (gameTitle: string): DesktopToast => ({
 });
 
 export const lobbyGameOverToast: DesktopToast = {
+  dedupeKey: launchToastKey,
   message: "The lobby doesn't play this game any more.",
   title: "Game closed",
   tone: "warning",

@@ -50,17 +50,19 @@ test("tells of each step and each end once, in the players' words", () => {
   const change = (
     before: Partial<DesktopNetplayStateSnapshot>,
     now: Partial<DesktopNetplayStateSnapshot>,
-  ) => resolveStatusToast({ ...playing, ...before }, { ...playing, ...now })?.title;
+    isInLobby = false,
+  ) => resolveStatusToast({ ...playing, ...before }, { ...playing, ...now }, isInLobby)?.title;
   const left = { errorMessage: "Player 2 left netplay.", phase: "error" } as const;
   expect(change({ phase: "ready" }, {})).toBe("Multiplayer started");
   expect(change({ phase: "paused" }, {})).toBeUndefined();
   expect(change({}, left)).toBe("Player 2 left multiplayer.");
+  expect(change({}, left, true)).toBe("Player 2 left the game.");
   expect(change(left, left)).toBeUndefined();
   expect(change(left, { ...left, errorMessage: "Netplay failed." })).toBe("Multiplayer ended");
   expect(change({ phase: "idle" }, left)).toBeUndefined();
   const isKept = (phase: DesktopNetplayStateSnapshot["phase"]) =>
-    resolveStatusToast({ ...playing, phase }, { ...playing, ...left })?.persistent;
-  expect([isKept("checkingCompatibility"), isKept("playing")]).toEqual([true, undefined]);
+    resolveStatusToast({ ...playing, phase }, { ...playing, ...left }, false)?.persistent;
+  expect([isKept("checkingCompatibility"), isKept("playing")]).toEqual([true, false]);
 });
 
 test("shows how much of the shared state has arrived", () => {

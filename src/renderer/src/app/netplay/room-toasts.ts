@@ -1,5 +1,5 @@
 import type { DesktopNetplayPhase, DesktopNetplayStateSnapshot } from "@retrovane/shared/netplay";
-import { type DesktopToast, keptLaunchFailure } from "../toasts/toast-queue.ts";
+import { type DesktopToast, launchToastKey } from "../toasts/toast-queue.ts";
 import { describeStateTransfer } from "./state-transfer-texts.ts";
 
 const startPhases: readonly DesktopNetplayPhase[] = [
@@ -13,6 +13,7 @@ const syncingMessage = "Checking compatibility and syncing the game.";
 export function resolveStatusToast(
   before: DesktopNetplayStateSnapshot,
   now: DesktopNetplayStateSnapshot,
+  isInLobby: boolean,
 ): DesktopToast | undefined {
   const isStarting = startPhases.includes(now.phase);
   if (
@@ -34,15 +35,20 @@ export function resolveStatusToast(
     (before.phase !== "error" || before.errorMessage !== now.errorMessage);
   if (!isNewError || !now.errorMessage) return undefined;
   const message = sayMultiplayer(now.errorMessage);
-  const life = startPhases.includes(before.phase) ? keptLaunchFailure : {};
-  return message.includes("left multiplayer")
+  const life = { dedupeKey: launchToastKey, persistent: startPhases.includes(before.phase) };
+  if (!message.includes("left multiplayer")) {
+    return { ...life, message, title: "Multiplayer ended", tone: "danger" };
+  }
+  const farewell = isInLobby
     ? {
-        ...life,
+        message: "You are back in the lobby.",
+        title: message.replace("left multiplayer", "left the game"),
+      }
+    : {
         message: "The session was closed and you were returned to the library.",
         title: message,
-        tone: "warning",
-      }
-    : { ...life, message, title: "Multiplayer ended", tone: "danger" };
+      };
+  return { ...life, ...farewell, tone: "warning" };
 }
 
 export const syncToastKey = "desktop-multiplayer-syncing-state";

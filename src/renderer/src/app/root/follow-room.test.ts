@@ -1,5 +1,6 @@
 import {
   type DesktopNetplayPhase,
+  defaultDesktopNetplayLobbyStateSnapshot,
   defaultDesktopNetplayStateSnapshot,
 } from "@retrovane/shared/netplay";
 import { act, cleanup } from "@testing-library/react";
@@ -34,3 +35,21 @@ test.each(["playing", "idle"] as const)(
     expect(isToldToWait()).toBe(false);
   },
 );
+
+test("who comes back to the lobby reads who closed the game, also when the lobby knows first", async () => {
+  const { application, tell } = renderApp({ leaveDesktopNetplayRoom: () => new Promise(() => {}) });
+  const { store } = application.toasts;
+  const room = { ...defaultDesktopNetplayStateSnapshot, inviteCode: "ROOM-01" };
+  await tell("desktopNetplayStateChanged", { ...room, phase: "playing" });
+  await tell("desktopNetplayLobbyStateChanged", {
+    ...defaultDesktopNetplayLobbyStateSnapshot,
+    lobby: { lobbyId: "1", pendingLaunch: null, players: [], selectedGame: null },
+    phase: "connected",
+  });
+  expect(store.getState().toasts).toMatchObject([{ title: "Game closed" }]);
+  const errorMessage = "Player 1 left netplay.";
+  await tell("desktopNetplayStateChanged", { ...room, errorMessage, phase: "error" });
+  expect(store.getState().toasts).toMatchObject([
+    { message: "You are back in the lobby.", title: "Player 1 left the game." },
+  ]);
+});

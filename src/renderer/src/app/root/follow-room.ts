@@ -13,7 +13,7 @@ const longestUnexplainedStallMs = 2000;
 
 /** Tells how the room fares, and keeps the pause menu in step with everybody's. */
 export function followRoom(application: Application): () => void {
-  const { getActiveSession, netplay, pauseMenu, pauseMirror, room, runnerStatus, toasts } =
+  const { getActiveSession, lobby, netplay, pauseMenu, pauseMirror, room, runnerStatus, toasts } =
     application;
 
   const showWhile = (key: string, toast: DesktopToast | undefined) => {
@@ -79,7 +79,9 @@ export function followRoom(application: Application): () => void {
   const subscriptions = [
     netplay.store.subscribe(({ isOpening, snapshot }, before) => {
       if (snapshot === before.snapshot) return;
-      const toast = resolveStatusToast(before.snapshot, snapshot);
+      const { lobby: record, phase: lobbyPhase } = lobby.store.getState().snapshot;
+      const isInLobby = record !== null && lobbyPhase !== "closed";
+      const toast = resolveStatusToast(before.snapshot, snapshot, isInLobby);
       // Who asked for the room tells why there is none.
       if (toast && !(isOpening && snapshot.phase === "error")) toasts.showToast(toast);
       showWhile(syncToastKey, resolvePersistentSyncToast(snapshot));
