@@ -8,6 +8,7 @@ import path from "node:path";
 import { pipeline } from "node:stream/promises";
 import { setTimeout as delay } from "node:timers/promises";
 import type { RunnerLoadRomPayload } from "@retrovane/shared/emulation";
+import { borrowedGameIdStart } from "@retrovane/shared/library";
 import { decode } from "fast-png";
 import { afterEach, beforeAll, beforeEach, expect, test } from "vitest";
 import { ZipFile } from "yazl";
@@ -391,25 +392,27 @@ test("says what is wrong with a launch, and still plays the next", async () => {
   const launch = await gameBoy();
   const broken = path.join(folder, "broken.gba");
   await writeFile(broken, "this is no game");
-  const refusals: [Partial<RunnerLoadRomPayload>, string][] = [
+  const refusals: [Partial<RunnerLoadRomPayload>, string | RegExp][] = [
     [
       { coreId: "ppsspp", platformId: "psp" },
       "Core binary not found for ppsspp/psp: ppsspp_libretro.so is missing",
     ],
     [{ source: { filePath: broken, kind: "file" } }, "could not be loaded"],
     [
-      { source: { filePath: path.join(folder, "gone.gb"), kind: "file" } },
-      "The game file is missing",
+      { source: { filePath: path.join(folder, "gone.gb"), kind: "file" }, title: "Harbour" },
+      /^The file of Harbour is missing\. Add the game to your library again\.$/,
     ],
     [
       {
+        gameId: `${borrowedGameIdStart}ROOM-01`,
         source: {
           archivePath: path.join(folder, "gone.zip"),
           entryPath: "game.gb",
           kind: "zipEntry",
         },
+        title: "Harbour",
       },
-      "The game file is missing",
+      /^The file of Harbour is missing\.$/,
     ],
   ];
   for (const [change, message] of refusals) {

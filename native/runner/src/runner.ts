@@ -1,5 +1,6 @@
 import { readFile, rm, stat } from "node:fs/promises";
 import { writeFileAtomically } from "@retrovane/node-kit/atomic-file";
+import { explainMissingFile } from "@retrovane/node-kit/explain-missing-file";
 import {
   idleClipCaptureStatusSnapshot,
   type RunnerLoadRomPayload,
@@ -9,7 +10,6 @@ import { SoundReport } from "./audio/sound-report.ts";
 import { Speaker } from "./audio/speaker.ts";
 import { findCoreFile, listPlayablePlatformIds } from "./core/core-files.ts";
 import { requireFirmware } from "./core/firmware.ts";
-import { explainMissingFile } from "./explain-missing-file.ts";
 import { systemGStreamer } from "./gstreamer/pipeline.ts";
 import { equalizeLaunch } from "./netplay/equal-launch.ts";
 import type { CommandHandlers } from "./protocol/command-dispatcher.ts";

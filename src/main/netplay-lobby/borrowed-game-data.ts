@@ -1,7 +1,7 @@
 import path from "node:path";
+import { borrowedGameIdStart } from "@retrovane/shared/library";
 import { isActiveDesktopNetplayPhase } from "@retrovane/shared/netplay";
 import type { DesktopManagedLibraryPathResolver } from "../library/managed/managed-library-paths.ts";
-import { borrowedGameIdStart } from "../netplay/room-matching.ts";
 import type { RunnerProcessManager } from "../runner/runner-process-manager.ts";
 import type { NetplayRooms } from "./lent-rom-folders.ts";
 import { listFolders, removeFolder } from "./temporary-rom-storage.ts";

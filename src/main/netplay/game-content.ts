@@ -1,6 +1,7 @@
 import { stat } from "node:fs/promises";
 import { toDiskPath } from "@retrovane/node-kit/disk-names";
-import type { LibraryGame } from "@retrovane/shared/library";
+import { explainMissingFile } from "@retrovane/node-kit/explain-missing-file";
+import { describeMissingGame, type LibraryGame } from "@retrovane/shared/library";
 import { listCompanionFilePaths } from "../library/disc-images/disc-image.ts";
 import { selectGameContent } from "../library/managed/game-content.ts";
 import type { DesktopNetplayFileHasher } from "./file-hasher.ts";
@@ -13,16 +14,18 @@ export interface NetplayGameContent {
 
 /** The files by which players tell that they have the same game; sheets differ from one to the next. */
 export async function findGameContent({
+  id,
   source,
-}: Pick<LibraryGame, "source">): Promise<NetplayGameContent> {
+  title,
+}: Pick<LibraryGame, "id" | "source" | "title">): Promise<NetplayGameContent> {
   if (source.kind !== "file") throw new Error("Netplay requires a managed local ROM file.");
   const filePaths = [source.filePath, ...(await listCompanionFilePaths(source.filePath))];
   const content = selectGameContent(filePaths.map((relativePath) => ({ relativePath })));
   const played = content.map(({ relativePath }) => relativePath);
-  const sizes = await Promise.all(
-    played.map(async (filePath) => (await stat(toDiskPath(filePath))).size),
+  const files = await Promise.all(played.map((filePath) => stat(toDiskPath(filePath)))).catch(
+    explainMissingFile(describeMissingGame(id, title)),
   );
-  return { filePaths: played, sizeBytes: sizes.reduce((sum, size) => sum + size, 0) };
+  return { filePaths: played, sizeBytes: files.reduce((sum, { size }) => sum + size, 0) };
 }
 
 /** Of a single file its own digest. */

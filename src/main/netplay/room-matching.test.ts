@@ -85,6 +85,14 @@ it("knows a disc by its images, whatever they and their sheets are called", asyn
   expect(await read("d/single.cue")).toEqual(await read("b/x.bin"));
 });
 
+it("says what to do when a game's file is gone", async () => {
+  const game = createTestGame(path.join(await createTestFolder({}), "gone.gb"), {
+    title: "Harbour",
+  });
+  const advice = "The file of Harbour is missing. Add the game to your library again.";
+  await expect(findGameContent(game)).rejects.toThrow(advice);
+});
+
 it("refuses rooms that this build can't play", () => {
   const check = (session: Partial<NetplaySessionDescriptor>, value?: string) => () =>
     new DesktopNetplayModeGuard({

@@ -1,4 +1,8 @@
-import { defaultLibraryGameLaunchPreferences, type LibraryGame } from "@retrovane/shared/library";
+import {
+  borrowedGameIdStart,
+  defaultLibraryGameLaunchPreferences,
+  type LibraryGame,
+} from "@retrovane/shared/library";
 import type { NetplayRoom } from "@retrovane/shared/netplay";
 import type { PlatformId } from "@retrovane/shared/platform";
 import type { DesktopLibrarySnapshotService } from "../library/snapshot/library-snapshot-service.ts";
@@ -6,9 +10,6 @@ import type { DesktopNetplayFileHasher } from "./file-hasher.ts";
 import { findGameContent, hashGameContent } from "./game-content.ts";
 
 type Library = Pick<DesktopLibrarySnapshotService, "listKnownGames">;
-
-/** With the room's code after it: each room knows a borrowed game by another id. */
-export const borrowedGameIdStart = "netplay-temp-";
 
 /** Finds the game that a host plays. */
 export class DesktopNetplayLibraryGameResolver {

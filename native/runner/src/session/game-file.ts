@@ -2,8 +2,9 @@ import { access, mkdtemp, readFile, rm, stat } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import path from "node:path";
 import { DesktopArchiveReaderFactory } from "@retrovane/node-kit/archive/archive-reader-factory";
-import type { RomSourceDescriptor } from "@retrovane/shared/library";
-import { explainMissingFile } from "../explain-missing-file.ts";
+import { explainMissingFile } from "@retrovane/node-kit/explain-missing-file";
+import type { LoadRomPayload } from "@retrovane/shared/emulation";
+import { describeMissingGame, resolveRomSourceHostFilePath } from "@retrovane/shared/library";
 
 export interface GameFile {
   /** Absent when the core reads the file by itself. */
@@ -16,15 +17,18 @@ export interface GameFile {
 
 /** `readByCore`: the core wants a path instead of the content, as those of disc consoles do. */
 export async function openGameFile(
-  source: RomSourceDescriptor,
+  { gameId, source, title }: Pick<LoadRomPayload, "gameId" | "source" | "title">,
   readByCore: boolean,
 ): Promise<GameFile> {
+  await access(resolveRomSourceHostFilePath(source)).catch(
+    explainMissingFile(describeMissingGame(gameId, title)),
+  );
   const { dispose, filePath } =
     source.kind === "file"
       ? { dispose: async () => {}, filePath: source.filePath }
       : await unpack(source.archivePath, source.entryPath);
   try {
-    const sizeBytes = (await stat(filePath).catch(sayThatMissing(filePath))).size;
+    const sizeBytes = (await stat(filePath)).size;
     if (sizeBytes === 0) throw new Error("The game file is empty.");
     return { content: readByCore ? null : await readFile(filePath), dispose, filePath, sizeBytes };
   } catch (error) {
@@ -33,12 +37,7 @@ export async function openGameFile(
   }
 }
 
-function sayThatMissing(filePath: string) {
-  return explainMissingFile(`The game file is missing: ${filePath}`);
-}
-
 async function unpack(archivePath: string, entryPath: string) {
-  await access(archivePath).catch(sayThatMissing(archivePath));
   const folderPath = await mkdtemp(path.join(tmpdir(), "retrovane-game-"));
   const dispose = () => rm(folderPath, { recursive: true, force: true });
   const filePath = path.join(folderPath, path.basename(entryPath));

@@ -39,7 +39,7 @@ export class OpenedGame {
     });
     let file: GameFile | null = null;
     try {
-      file = await openGameFile(launch.source, core.needsFilePath);
+      file = await openGameFile(launch, core.needsFilePath);
       if (!(await core.loadGame(file.filePath, file.content))) {
         const reason = core.wantsGraphicsCard
           ? "needs the graphics card, which this runner cannot use"

@@ -5,4 +5,5 @@ export * from "./genres.ts";
 export * from "./library-game.ts";
 export * from "./library-snapshot.ts";
 export * from "./metadata-lookup.ts";
+export * from "./missing-game.ts";
 export * from "./rom-source.ts";

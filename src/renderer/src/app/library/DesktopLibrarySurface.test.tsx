@@ -100,7 +100,7 @@ test("takes dropped files, but no dropped text", async () => {
   expect(screen.getByText("Drop games to add them")).toBeTruthy();
   fireEvent.drop(place, { dataTransfer: { files, types: ["Files"] } });
   expect(screen.queryByText("Drop games to add them")).toBeNull();
-  await screen.findByText("No new games");
+  await screen.findByText("Your library has these games.");
 
   const card = await findCard("Night Ferry");
   card.focus();
@@ -108,6 +108,18 @@ test("takes dropped files, but no dropped text", async () => {
   close.focus();
   fireEvent.click(close);
   expect(document.activeElement).toBe(card);
+});
+
+test("no longer says that a game's file is missing once games were added", async () => {
+  const problem = "The file of Night Ferry is missing.";
+  loadRom.mockRejectedValue(new Error(problem));
+  const card = await findCard("Night Ferry");
+  await act(async () => fireEvent.click(card));
+  const place = screen.getByRole("heading", { name: "Add games to your library" });
+  const isSaidThere = () => place.closest("section")?.textContent?.includes(problem);
+  expect(isSaidThere()).toBe(true);
+  fireEvent.drop(place, { dataTransfer: { files: [new File([], "ferry.gb")], types: ["Files"] } });
+  await waitFor(() => expect(isSaidThere()).toBe(false));
 });
 
 test("says why a game that needs a BIOS didn't start, once for each launch", async () => {

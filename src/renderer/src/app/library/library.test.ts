@@ -151,7 +151,10 @@ test("tells when dropped files bring no game, but not when they bring a disc", a
   expect(dependencies.addImportedSourcePaths).toHaveBeenCalledWith({
     importedSourcePaths: ["/games/notes.txt"],
   });
-  expect(toasts.map(({ title }) => title)).toEqual(["Import failed", "No new games"]);
+  expect(toasts.map(({ title }) => title)).toEqual([
+    "Import failed",
+    "Your library has these games.",
+  ]);
 
   const [first, ...others] = libraryGames as [LibraryGame, ...LibraryGame[]];
   const discs = ["Winter Relay", "its second disc"].map((libraryGameId) => ({ libraryGameId }));

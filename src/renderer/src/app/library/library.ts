@@ -151,11 +151,7 @@ export class Library {
       const knownIds = new Set(listContentIds(this.#libraryGames));
       const { libraryGames } = await addImportedSourcePaths({ importedSourcePaths });
       if (listContentIds(libraryGames).some((id) => !knownIds.has(id))) return;
-      showToast({
-        message: "You have these games already.",
-        title: "No new games",
-        tone: "warning",
-      });
+      showToast({ message: "", title: "Your library has these games.", tone: "success" });
     });
   };
 

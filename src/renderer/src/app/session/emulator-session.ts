@@ -215,6 +215,8 @@ export class EmulatorSession {
     }
   };
 
+  forgetLaunchError = (): void => this.store.setState({ launchErrorMessage: undefined });
+
   pauseSessionForMenu = async (sessionId: string): Promise<void> => {
     const { createNeutralInputState, pauseEmulatorSession, setEmulatorInputState } =
       this.#dependencies;

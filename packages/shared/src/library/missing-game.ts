@@ -1,0 +1,13 @@
+/** Of a game that was lent for a room, before the room's code: it never joins the library. */
+export const borrowedGameIdStart = "netplay-temp-";
+
+/** Leaves room for the rest of the sentence. */
+const longestTitle = 150;
+
+/** What a player reads when a game's file is gone. */
+export function describeMissingGame(gameId: string, title: string): string {
+  const name = title.length > longestTitle ? `${title.slice(0, longestTitle)}...` : title;
+  const problem = `The file of ${name} is missing.`;
+  if (gameId.startsWith(borrowedGameIdStart)) return problem;
+  return `${problem} Add the game to your library again.`;
+}
