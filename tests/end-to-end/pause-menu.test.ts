@@ -102,7 +102,8 @@ test("what is set for good outlives the game, what is set for the session doesn'
   const { page } = application;
   const down = (count: number) => Array<PadButton>(count).fill("down");
   await press("home", ...down(5), "south", "right", "down", "down");
-  await Promise.all([see("Shader changed"), press("right")]);
+  // With or without a graphics card that draws it.
+  await Promise.all([page.waitForSelector("[role='status']::-p-text(Shader)"), press("right")]);
   await press("home", "home", ...down(4), "south", "down", "south");
   await press("home", "home", ...down(6), "south", "right");
   await Promise.all([see("Playback speed is now 1.5x."), press("south")]);

@@ -27,6 +27,7 @@ export function GameFrame({ session }: { session: RunnerActiveSession }) {
       onFramePresented={frameRate.recordFramePresented}
       onPointerInputEnd={pointerInput.clearPointerState}
       onPointerStateChange={pointerInput.setPointerState}
+      onShaderUnavailable={audioVideo.noteUnavailableShader}
     />
   );
 }

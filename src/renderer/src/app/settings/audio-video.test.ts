@@ -118,3 +118,23 @@ test("a shader of the running game gives way to one that is saved, and can be sw
   await audioVideo.setVideoSettings({ shaderPresetId: "posterized" });
   expect(readShader()).toBe("posterized");
 });
+
+test("only a shader that was chosen during play, and can't be drawn, is told of", async () => {
+  const { audioVideo, toasts } = createAudioVideo({ shaderPresetId: "crtGlow" });
+  await audioVideo.refreshAudioVideoSettings();
+  const listTitles = () => toasts.splice(0).map(({ title }) => title);
+  audioVideo.noteUnavailableShader("crtGlow");
+  expect(listTitles()).toEqual([]);
+  audioVideo.setRuntimeShaderPreset("crtGlow"); // isn't drawn anew
+  expect(listTitles()).toEqual(["Shader unavailable"]);
+  audioVideo.setRuntimeShaderPreset("off");
+  audioVideo.noteUnavailableShader("off");
+  expect(listTitles()).toEqual(["Shader off"]);
+  audioVideo.toggleDefaultShaderPreset();
+  audioVideo.noteUnavailableShader("crtGlow");
+  expect(new Set(toasts.map(({ dedupeKey }) => dedupeKey)).size).toBe(1);
+  expect(listTitles()).toEqual(["Shader restored", "Shader unavailable"]);
+  audioVideo.resetSessionOverrides();
+  audioVideo.noteUnavailableShader("crtGlow");
+  expect(listTitles()).toEqual([]);
+});

@@ -8,6 +8,8 @@ import type { SavedSettings } from "./saved-settings.ts";
 type AudioVideoSettings = DesktopAudioVideoSettingsSnapshot;
 type VideoSettings = AudioVideoSettings["video"];
 
+type ShaderId = VideoSettings["shaderPresetId"];
+
 /** What the running game is drawn with in place of the saved settings, until it ends. */
 export type SessionVideoOverrides = Partial<
   Pick<VideoSettings, "hardwareRenderFrameRateLimit" | "performanceMode" | "shaderPresetId">
@@ -33,6 +35,9 @@ export class AudioVideo {
   readonly #dependencies: AudioVideoDependencies;
   #telling: Promise<void> = Promise.resolve();
   #nextTelling: Promise<void> | undefined;
+  /** In the running game. */
+  #chosenShaderId: ShaderId | undefined;
+  #unavailableShaderId: ShaderId | undefined;
 
   constructor(dependencies: AudioVideoDependencies) {
     this.settings = dependencies.settings;
@@ -44,7 +49,11 @@ export class AudioVideo {
     this.resetSessionOverrides();
   };
 
-  resetSessionOverrides = (): void => this.store.setState({ overrides: {} });
+  resetSessionOverrides = (): void => {
+    this.#chosenShaderId = undefined;
+    this.#unavailableShaderId = undefined;
+    this.store.setState({ overrides: {} });
+  };
 
   /** The game follows at once, so that a volume is heard while it is being chosen. */
   setAudioSettings = async (
@@ -105,17 +114,14 @@ export class AudioVideo {
     });
   };
 
-  setRuntimeShaderPreset = (shaderPresetId: VideoSettings["shaderPresetId"]): void => {
-    this.#override("shaderPresetId", shaderPresetId);
-    this.#dependencies.showToast(
-      shaderPresetId === "off"
-        ? shaderOffToast
-        : {
-            message: "Live gameplay shader changed for this session.",
-            title: "Shader changed",
-            tone: "success",
-          },
-    );
+  setRuntimeShaderPreset = (shaderPresetId: ShaderId): void =>
+    this.#chooseShader(shaderPresetId, shaderChangedToast);
+
+  /** The game is shown without it, which only who has chosen it needs to know. */
+  noteUnavailableShader = (shaderPresetId: ShaderId): void => {
+    this.#unavailableShaderId = shaderPresetId;
+    const isChosen = shaderPresetId === this.#chosenShaderId;
+    if (isChosen && shaderPresetId !== "off") this.#dependencies.showToast(shaderUnavailableToast);
   };
 
   setRuntimeHardwareRenderFrameRateLimit = (limit: VideoSettings["hardwareRenderFrameRateLimit"]) =>
@@ -140,10 +146,24 @@ export class AudioVideo {
       });
       return;
     }
-    const { shaderPresetId: shownId = savedId } = this.store.getState().overrides;
-    this.#override("shaderPresetId", shownId === "off" ? savedId : "off");
-    showToast(shownId === "off" ? shaderRestoredToast : shaderOffToast);
+    this.#chooseShader(this.#shownShaderId === "off" ? savedId : "off", shaderRestoredToast);
   };
+
+  get #shownShaderId(): ShaderId {
+    return (
+      this.store.getState().overrides.shaderPresetId ?? this.settings.current.video.shaderPresetId
+    );
+  }
+
+  #chooseShader(shaderPresetId: ShaderId, toast: DesktopToast): void {
+    // Another one is worth another try.
+    if (shaderPresetId !== this.#shownShaderId) this.#unavailableShaderId = undefined;
+    this.#chosenShaderId = shaderPresetId;
+    this.#override("shaderPresetId", shaderPresetId);
+    const { showToast } = this.#dependencies;
+    if (shaderPresetId === "off") showToast(shaderOffToast);
+    else showToast(shaderPresetId === this.#unavailableShaderId ? shaderUnavailableToast : toast);
+  }
 
   #override<Name extends keyof SessionVideoOverrides>(name: Name, value: VideoSettings[Name]) {
     const isSaved = value === this.settings.current.video[name];
@@ -186,12 +206,28 @@ const restoredToast: DesktopToast = {
   title: "Audio restored",
   tone: "success",
 };
+/** Of these messages the newest takes the place of the last. */
+const shaderToastKey = "desktop-shader";
+const shaderChangedToast: DesktopToast = {
+  dedupeKey: shaderToastKey,
+  message: "Live gameplay shader changed for this session.",
+  title: "Shader changed",
+  tone: "success",
+};
+const shaderUnavailableToast: DesktopToast = {
+  dedupeKey: shaderToastKey,
+  message: "This computer can't draw this shader. The game is shown without it.",
+  title: "Shader unavailable",
+  tone: "warning",
+};
 const shaderOffToast: DesktopToast = {
+  dedupeKey: shaderToastKey,
   message: "Live gameplay is using the raw image.",
   title: "Shader off",
   tone: "violet",
 };
 const shaderRestoredToast: DesktopToast = {
+  dedupeKey: shaderToastKey,
   message: "Live gameplay is using your saved shader again.",
   title: "Shader restored",
   tone: "success",

@@ -3,7 +3,10 @@ import type {
   FramePresentationEventPayload,
 } from "@retrovane/shared/emulation";
 import type { PlatformId } from "@retrovane/shared/platform";
-import type { DesktopAudioVideoSettingsSnapshot } from "@retrovane/shared/settings";
+import type {
+  DesktopAudioVideoSettingsSnapshot,
+  DesktopShaderPresetId,
+} from "@retrovane/shared/settings";
 import { useCallback, useEffect, useRef, useState } from "react";
 import type { FramePresentedSample } from "../frames/presentation-frame-rate.ts";
 import type { RawFrameSource } from "../frames/raw-frame-source.ts";
@@ -28,6 +31,8 @@ export interface EmulatorFrameViewportProps {
   onFramePresented: (sample: FramePresentedSample) => void;
   onPointerInputEnd?: () => void;
   onPointerStateChange?: (state: EmulatorPointerState) => void;
+  /** Also for "off", which needs the graphics card as well. */
+  onShaderUnavailable: (presetId: DesktopShaderPresetId) => void;
 }
 
 /** How much finer than the page's pixels a shader may draw. */
@@ -40,6 +45,7 @@ export function EmulatorFrameViewport({
   onFramePresented,
   onPointerInputEnd,
   onPointerStateChange,
+  onShaderUnavailable,
   platformId,
   pointerInputEnabled = false,
   rawFrameSource,
@@ -57,7 +63,10 @@ export function EmulatorFrameViewport({
 
   const { shaderPresetId: presetId } = videoSettings;
   const [unavailablePresetId, setUnavailablePresetId] = useState<string>();
-  const markUnavailable = useCallback(() => setUnavailablePresetId(presetId), [presetId]);
+  const markUnavailable = useCallback(() => {
+    setUnavailablePresetId(presetId);
+    onShaderUnavailable(presetId);
+  }, [onShaderUnavailable, presetId]);
   const [lostCanvas, setLostCanvas] = useState<HTMLCanvasElement>();
   // Another preset is worth another try, and so is this one after another.
   useEffect(() => {
