@@ -53,3 +53,17 @@ test("who comes back to the lobby reads who closed the game, also when the lobby
     { message: "You are back in the lobby.", title: "Player 1 left the game." },
   ]);
 });
+
+test.each([
+  ["host", ["Multiplayer room open"]],
+  ["guest", []],
+] as const)("a %s in a room without a guest is told %j", async (role, titles) => {
+  const { application, tell } = renderApp({ getRunnerStatusSnapshot: async () => playingRunner });
+  await tell("desktopNetplayStateChanged", {
+    ...defaultDesktopNetplayStateSnapshot,
+    phase: "waitingForGuest",
+    role,
+    room: { players: [], status: "waitingForGuest" },
+  });
+  expect(application.toasts.store.getState().toasts.map(({ title }) => title)).toEqual(titles);
+});

@@ -56,7 +56,9 @@ export function followRoom(application: Application): () => void {
     const isOthersPause =
       holders.length > 0 &&
       holders.every(({ playerIndex }) => playerIndex !== snapshot.localPlayerIndex);
-    const isWaiting = snapshot.phase === "waitingForGuest" || snapshot.phase === "recovering";
+    // To a guest the room looks so for a moment when the host has left.
+    const isWaitingForGuest = snapshot.phase === "waitingForGuest" && snapshot.role === "host";
+    const isWaiting = isWaitingForGuest || snapshot.phase === "recovering";
     const { status } = room.store.getState();
     const isUnexplained =
       (isOthersPause || isWaiting || isStallLong) &&
