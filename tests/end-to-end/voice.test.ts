@@ -31,7 +31,7 @@ afterEach(async (context) => {
   await players.stop();
 });
 
-test("the microphone opens for speech alone, also after the voice room was lost", async () => {
+test("the microphone opens for speech alone, also after the voice room or a line was lost", async () => {
   // A page that nobody has touched mayn't make or measure sound.
   for (const { application } of [host, guest]) await application.page.mouse.click(700, 420);
   const voice = { enabled: true, mode: "voiceActivation" } as const;
@@ -48,6 +48,12 @@ test("the microphone opens for speech alone, also after the voice room was lost"
     lostVoice,
   );
   await waitForSpeechAndSilence(guest.application.page);
+
+  const { page } = host.application;
+  await page.$eval("audio", (audio) => audio.setAttribute("data-lost", ""));
+  guest.line.cut("error", 500);
+  await waitUntil(page, () => !document.querySelector("[data-lost]"));
+  await waitForSpeechAndSilence(page);
 });
 
 /** Two seconds of something like syllables, as a steady tone is taken for noise; then silence. */

@@ -5,7 +5,6 @@ import {
   type RTCIceCandidate,
   type RTCIceCandidateInit,
   RTCPeerConnection,
-  type RTCRtpTransceiver,
 } from "werift";
 import { directConnection } from "./direct-connection.ts";
 import type { Voice } from "./voice.ts";
@@ -18,10 +17,7 @@ interface HearingDependencies {
 /** The connection over which one person hears the others. */
 export class Hearing {
   readonly #connection = new RTCPeerConnection(directConnection);
-  readonly #heard = new Map<
-    Voice,
-    { listener: MediaStreamTrack; transceiver: RTCRtpTransceiver }
-  >();
+  readonly #heard = new Map<Voice, MediaStreamTrack>();
   #offerId = 0;
   #isAnswerAwaited = false;
   #isOutdated = false;
@@ -32,22 +28,21 @@ export class Hearing {
 
   add(voice: Voice): void {
     const listener = new MediaStreamTrack({ id: voice.trackSid, kind: "audio" });
-    const transceiver = this.#connection.addTransceiver(listener, {
+    this.#connection.addTransceiver(listener, {
       direction: "sendonly",
       streams: [new MediaStream({ id: `${voice.participantSid}|${voice.trackSid}` })],
     });
-    this.#heard.set(voice, { listener, transceiver });
+    this.#heard.set(voice, listener);
     voice.passTo(listener);
     this.#negotiate();
   }
 
+  /** Its place in the connection stays, silent: without any, browsers close the connection. */
   remove(voice: Voice): void {
-    const heard = this.#heard.get(voice);
-    if (!heard) return;
+    const listener = this.#heard.get(voice);
+    if (!listener) return;
     this.#heard.delete(voice);
-    voice.stopPassingTo(heard.listener);
-    heard.transceiver.setDirection("inactive");
-    this.#negotiate();
+    voice.stopPassingTo(listener);
   }
 
   async accept({ id, sdp }: SessionDescription): Promise<void> {
@@ -62,7 +57,7 @@ export class Hearing {
   }
 
   close(): void {
-    for (const [voice, { listener }] of this.#heard) voice.stopPassingTo(listener);
+    for (const [voice, listener] of this.#heard) voice.stopPassingTo(listener);
     void this.#connection.close();
   }
 
