@@ -71,6 +71,7 @@ export function createDesktopNetplayLobby(services: LobbyDependencies) {
       storage,
       new DesktopNetplayFileRelayTransferWorker(hasher),
     ),
+    rooms: services.desktopNetplayCoordinator,
     signer,
   });
   library.subscribeToChanges(() => coordinator.lookForMissingGame());

@@ -22,7 +22,7 @@ import type { DesktopNetplayHttpClient } from "../netplay/relay-http-client.ts";
 import type { DesktopRequestSigner } from "../security/request-signer.ts";
 import { normalizeLobbyChatBody, PendingChatLines } from "./chat.ts";
 import type { DesktopNetplayLobbyGameCandidateBuilder } from "./game-candidate-builder.ts";
-import type { LentRomFolders } from "./lent-rom-folders.ts";
+import type { LentRomFolders, NetplayRooms } from "./lent-rom-folders.ts";
 import { DesktopNetplayLobbyConnectionController } from "./lobby-connection-controller.ts";
 import {
   DesktopNetplayLobbyStateStore,
@@ -30,6 +30,7 @@ import {
   sameTransferProgressStream,
 } from "./lobby-state-store.ts";
 import type { DesktopNetplayLocalRomFinder } from "./local-rom-finder.ts";
+import { LostRequests } from "./lost-requests.ts";
 import { requireLobbyAnswer } from "./read-lobby-messages.ts";
 import {
   DesktopNetplayLobbyReadinessReporter,
@@ -63,6 +64,7 @@ interface LobbyParts extends MetadataSources {
   /** Fails while multiplayer is turned off. */
   requireNetplaySettings: () => Promise<DesktopAppSettingsSnapshot["netplay"]>;
   romTransferService: DesktopNetplayLobbyRomTransferService;
+  rooms: NetplayRooms;
   signer: DesktopRequestSigner;
 }
 
@@ -75,6 +77,7 @@ export class DesktopNetplayLobbyCoordinator {
   private readonly store = new DesktopNetplayLobbyStateStore();
   private readonly chat = new PendingChatLines();
   private readonly connection: DesktopNetplayLobbyConnectionController;
+  private readonly lostRequests: LostRequests;
   private readonly metadata: LobbySelectedGameMetadata;
   private readonly readiness: DesktopNetplayLobbyReadinessReporter;
   private readonly romRelay: DesktopNetplayLobbyRomRelayController;
@@ -92,6 +95,7 @@ export class DesktopNetplayLobbyCoordinator {
       onError: handleError,
       onMessage: (message) => this.handleMessage(message),
     });
+    this.lostRequests = new LostRequests(this, parts.rooms);
     this.metadata = new LobbySelectedGameMetadata(parts, (selectedGameMetadata) =>
       this.store.update((snapshot) => ({ ...snapshot, selectedGameMetadata })),
     );
@@ -205,7 +209,9 @@ export class DesktopNetplayLobbyCoordinator {
 
   publishGameRoom(room: { proposalId: string; roomInviteCode: string }): Snapshot {
     const { proposalId, roomInviteCode } = room;
-    return this.send({ proposalId, roomInviteCode, type: "publishGameRoom" });
+    const snapshot = this.send({ proposalId, roomInviteCode, type: "publishGameRoom" });
+    this.lostRequests.noteRoom(roomInviteCode, snapshot.lobby?.pendingLaunch);
+    return snapshot;
   }
 
   returnToLobby({ proposalId }: { proposalId: string }): Snapshot {
@@ -288,6 +294,7 @@ export class DesktopNetplayLobbyCoordinator {
     if (message.type === "lobbyJoined") {
       this.session.lobbyId = message.lobby.lobbyId;
       this.parts.lentRomFolders.keep(message.lobby.lobbyId);
+      this.lostRequests.repeat(message.lobby);
     }
     const phase = message.type === "error" ? "error" : "connected";
     const snapshot = this.store.applyLobbyState(state, phase);
@@ -307,6 +314,7 @@ export class DesktopNetplayLobbyCoordinator {
     this.connection.close(closeReason);
     this.chat.fail(end);
     clearTimeout(this.finishedTransferTimer);
+    this.lostRequests.reset();
     this.metadata.reset();
     this.readiness.reset();
     this.romRelay.clear();

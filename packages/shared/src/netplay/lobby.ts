@@ -62,6 +62,14 @@ export interface NetplayLobbyPendingLaunch {
   status: "preparing" | "ready";
 }
 
+/** One proposal can be launched again and again. */
+export function isSameLobbyLaunch(
+  launch: NetplayLobbyPendingLaunch,
+  other: NetplayLobbyPendingLaunch | undefined,
+): boolean {
+  return launch.proposalId === other?.proposalId && launch.requestedAtMs === other.requestedAtMs;
+}
+
 export interface NetplayLobbyChatMessage {
   body: string;
   messageId: string;

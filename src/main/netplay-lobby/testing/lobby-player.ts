@@ -44,7 +44,7 @@ export async function startLobbyPlayer(options: LobbyPlayerOptions) {
   const paths = new PlayerPathResolver(folder);
   const libraryChanges = new ListenerSet<void>();
   const rooms = new ListenerSet<DesktopNetplayStateSnapshot>();
-  let room = defaultDesktopNetplayStateSnapshot;
+  let room = { ...defaultDesktopNetplayStateSnapshot, inviteCode: "ROOM-01" };
   const lookUp = vi.fn(async () => ({ metadata: null, metadataUpdate: null }) as never);
   const services = createDesktopNetplayLobby({
     desktopAppSettingsService: {

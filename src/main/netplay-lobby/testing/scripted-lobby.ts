@@ -91,6 +91,15 @@ export async function startScriptedLobby({
       await joined;
       return connection;
     },
+    /** The line breaks, and meanwhile the relay's record may have changed. */
+    reconnect: async (changes: Partial<NetplayLobby> = {}) => {
+      server.connections.at(-1)?.socket.terminate();
+      const connection = await waitForConnection(server.connections.length + 1);
+      lobby = { ...lobby, ...changes };
+      welcome(connection);
+      await waitUntil(() => player.coordinator.getSnapshot().connected);
+      return connection;
+    },
     server,
     waitForConnection,
     welcome,

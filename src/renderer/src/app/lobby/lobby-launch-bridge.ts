@@ -2,6 +2,7 @@ import type { RunnerActiveSession } from "@retrovane/shared/emulation";
 import {
   type DesktopNetplayLobbyPhase,
   isActiveDesktopNetplayPhase,
+  isSameLobbyLaunch,
   type NetplayLobbyPendingLaunch,
 } from "@retrovane/shared/netplay";
 import type { Netplay } from "../netplay/netplay.ts";
@@ -120,7 +121,7 @@ export class LobbyLaunchBridge {
     const { isHost, selectedGame } = resolveLobbyGamePolicy(snapshot);
     const isOwnTurn = launch.status === (isHost ? "preparing" : "ready");
     const hasGame = libraryGameId ?? (isHost ? null : snapshot.selectedTemporaryRomFilePath);
-    if (!isOwnTurn || !selectedGame || !hasGame || isSameLaunch(launch, this.#enteredLaunch)) {
+    if (!isOwnTurn || !selectedGame || !hasGame || isSameLobbyLaunch(launch, this.#enteredLaunch)) {
       return;
     }
     this.#enteredLaunch = launch;
@@ -150,7 +151,7 @@ export class LobbyLaunchBridge {
   /** Gives whether the room is there. Whoever failed has told why. */
   async #host(launch: Launch, libraryGameId: string): Promise<boolean> {
     const { getActiveSession, lobby, netplay, runnerStatus, session } = this.#dependencies;
-    if (!isSameLaunch(launch, this.#launch)) return false;
+    if (!isSameLobbyLaunch(launch, this.#launch)) return false;
     await session.startRoomLaunch(libraryGameId);
     const { launchErrorMessage } = session.store.getState();
     if (launchErrorMessage) throw new Error(launchErrorMessage);
@@ -161,7 +162,7 @@ export class LobbyLaunchBridge {
       libraryGameId,
       refreshRunnerStatusSnapshot: runnerStatus.refreshRunnerStatusSnapshot,
     });
-    if (!isSameLaunch(launch, this.#launch)) return false;
+    if (!isSameLobbyLaunch(launch, this.#launch)) return false;
     const { selectedStartingPoint } = lobby.store.getState();
     const room = await netplay.createRoomFromSession(activeSession, selectedStartingPoint, "lobby");
     if (!room) return false;
@@ -175,7 +176,7 @@ export class LobbyLaunchBridge {
   /** Gives whether the player is in the room. Whoever failed has told why. */
   async #join(launch: Launch): Promise<boolean> {
     const { lobby, netplay } = this.#dependencies;
-    if (!isSameLaunch(launch, this.#launch)) return false;
+    if (!isSameLobbyLaunch(launch, this.#launch)) return false;
     if (!launch.roomInviteCode) {
       throw new Error("The lobby did not publish a multiplayer room code.");
     }
@@ -205,11 +206,11 @@ export class LobbyLaunchBridge {
 
   /** Asks until the relay has done it, since a request may be lost with its connection. */
   async #returnLaunch(launch: Launch): Promise<void> {
-    if (isSameLaunch(launch, this.#returnedLaunch)) return;
+    if (isSameLobbyLaunch(launch, this.#returnedLaunch)) return;
     this.#returnedLaunch = launch;
     const { lobby, showToast } = this.#dependencies;
     let isFailureTold = false;
-    while (isSameLaunch(launch, this.#launch) && this.#lobbyPhase !== "closed") {
+    while (isSameLobbyLaunch(launch, this.#launch) && this.#lobbyPhase !== "closed") {
       if (lobby.store.getState().snapshot.connected) {
         await lobby.returnToLobby(launch.proposalId).catch((error) => {
           if (!isFailureTold) showToast(createLobbyActionFailedToast("returnToLobby", error));
@@ -244,11 +245,6 @@ export class LobbyLaunchBridge {
   #isRoomOf(launch: Launch): boolean {
     if (launch.status === "ready") return launch.roomInviteCode === this.#roomCode;
     const published = this.#publishedRoom;
-    return published?.code === this.#roomCode && isSameLaunch(launch, published?.launch);
+    return published?.code === this.#roomCode && isSameLobbyLaunch(launch, published?.launch);
   }
-}
-
-/** One proposal can be launched again and again. */
-function isSameLaunch(launch: Launch, other: Launch | undefined): boolean {
-  return launch.proposalId === other?.proposalId && launch.requestedAtMs === other.requestedAtMs;
 }
