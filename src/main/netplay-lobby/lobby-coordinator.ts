@@ -175,9 +175,12 @@ export class DesktopNetplayLobbyCoordinator {
   }
 
   selectGame({ game }: { game: LobbyGameCandidate }): Snapshot {
-    return this.send({ game, type: "selectGame" });
+    const snapshot = this.send({ game, type: "selectGame" });
+    this.lostRequests.noteChoice(game);
+    return snapshot;
   }
 
+  /** The lobby plays it once it has proposed it in turn, which a broken line may prevent. */
   async selectLibraryGame({
     libraryGameId,
     startStateLabel,
@@ -191,10 +194,7 @@ export class DesktopNetplayLobbyCoordinator {
       startStateLabel,
     );
     if (session.end) throw session.end;
-    this.selectGame({ game });
-    // Only once it is proposed: a failure would leave a game that the lobby doesn't play.
-    this.setSelectedLocalRom(libraryGameId, null);
-    return this.getSnapshot();
+    return this.selectGame({ game });
   }
 
   setGameReadiness({ detail, proposalId, status }: ReadinessReport): Snapshot {
@@ -294,10 +294,10 @@ export class DesktopNetplayLobbyCoordinator {
     if (message.type === "lobbyJoined") {
       this.session.lobbyId = message.lobby.lobbyId;
       this.parts.lentRomFolders.keep(message.lobby.lobbyId);
-      this.lostRequests.repeat(message.lobby);
     }
     const phase = message.type === "error" ? "error" : "connected";
     const snapshot = this.store.applyLobbyState(state, phase);
+    this.lostRequests.follow(message, state.lobby);
     this.metadata.follow(snapshot);
     this.romRelay.handleServerMessage(message);
     this.readiness.queueReport();

@@ -1,24 +1,89 @@
-import type { DesktopNetplayPhase, NetplayLobbyPendingLaunch } from "@retrovane/shared/netplay";
-import { expect, it } from "vitest";
+import type {
+  DesktopNetplayPhase,
+  LobbyGameCandidate,
+  NetplayLobby,
+  NetplayLobbyPendingLaunch,
+} from "@retrovane/shared/netplay";
+import { beforeEach, expect, it, onTestFinished, vi } from "vitest";
 import type { TestConnection } from "../backend/testing/test-socket-server.ts";
 import { listReceived, startScriptedLobby, waitUntil } from "./testing/scripted-lobby.ts";
 
-type Lobby = Awaited<ReturnType<typeof startScriptedLobby>>;
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  onTestFinished(() => {
+    vi.useRealTimers();
+  });
+});
 
-/** All that the player had to say by itself after the reconnect. */
-async function listRepeated({ coordinator }: Lobby, connection: TestConnection) {
+type ScriptedLobby = Awaited<ReturnType<typeof startScriptedLobby>>;
+
+/** What the player had to say by itself after the reconnect. */
+async function listRepeated(
+  { coordinator }: ScriptedLobby,
+  connection: TestConnection,
+  type: "publishGameRoom" | "selectGame",
+) {
   coordinator.refreshVoiceToken();
-  const isAllHere = () => listReceived(connection).at(-1)?.type === "refreshVoiceToken";
+  const isAllHere = () => listReceived(connection).some((it) => it.type === "refreshVoiceToken");
   await waitUntil(isAllHere);
-  return listReceived(connection).slice(0, -1);
+  return listReceived(connection).filter((message) => message.type === type);
 }
 
 const launch: NetplayLobbyPendingLaunch = {
-  proposalId: "1",
+  proposalId: "old",
   requestedAtMs: 1,
   roomInviteCode: null,
   status: "preparing",
 };
+
+const start = (startStateLabel: string): LobbyGameCandidate => ({
+  contentSha256: "a".repeat(64),
+  coreId: "snes9x",
+  startStateLabel,
+  systemId: "snes",
+  title: "Game",
+});
+
+const shows = (label: string): Partial<NetplayLobby> => ({
+  selectedGame: { game: start(label), proposalId: label },
+});
+
+it.each<[string, Partial<NetplayLobby>[], Partial<NetplayLobby>, string[]]>([
+  ["nothing had arrived", [], {}, ["Slot 2"]],
+  ["only the first had arrived", [shows("Slot 1")], {}, ["Slot 2"]],
+  ["both had, unanswered", [], shows("Slot 2"), []],
+  ["both had, and the relay writes it otherwise", [shows("Slot 1"), shows("SLOT 2")], {}, []],
+  ["a launch is under way", [], { pendingLaunch: launch }, []],
+])("two quick choices after a reconnect, when %s", async (_, answers, changes, expected) => {
+  const lobby = await startScriptedLobby();
+  const { change, coordinator, join, reconnect } = lobby;
+  const see = (label: string) =>
+    waitUntil(() => coordinator.getSnapshot().lobby?.selectedGame?.proposalId === label);
+  await join();
+  change(shows("old"));
+  await see("old");
+  for (const label of ["Slot 1", "Slot 2"]) coordinator.selectGame({ game: start(label) });
+  for (const answer of answers) {
+    change(answer);
+    await see(String(answer.selectedGame?.proposalId));
+  }
+  // What is said again may be lost again.
+  for (const change of [changes, {}]) {
+    const repeated = await listRepeated(lobby, await reconnect(change), "selectGame");
+    expect(repeated.map(({ game }) => (game as LobbyGameCandidate).startStateLabel)).toEqual(
+      expected,
+    );
+  }
+});
+
+it("a choice that the relay refuses isn't repeated", async () => {
+  const lobby = await startScriptedLobby();
+  const connection = await lobby.join();
+  lobby.coordinator.selectGame({ game: start("Slot 1") });
+  connection.send({ code: "lobbyGameRefused", message: "Not this one.", type: "error" });
+  await waitUntil(() => lobby.coordinator.getSnapshot().errorMessage !== null);
+  expect(await listRepeated(lobby, await lobby.reconnect(), "selectGame")).toEqual([]);
+});
 
 it.each<[string, NetplayLobbyPendingLaunch | null, DesktopNetplayPhase, number]>([
   ["the relay lacks it", launch, "waitingForGuest", 1],
@@ -32,9 +97,10 @@ it.each<[string, NetplayLobbyPendingLaunch | null, DesktopNetplayPhase, number]>
   await join();
   change({ pendingLaunch: launch });
   await waitUntil(() => coordinator.getSnapshot().lobby?.pendingLaunch != null);
-  const room = { proposalId: "1", roomInviteCode: "ROOM-01" };
+  const room = { proposalId: launch.proposalId, roomInviteCode: "ROOM-01" };
   coordinator.publishGameRoom(room);
   setRoomPhase(phase);
-  const repeated = await listRepeated(lobby, await reconnect({ pendingLaunch }));
+  const connection = await reconnect({ pendingLaunch });
+  const repeated = await listRepeated(lobby, connection, "publishGameRoom");
   expect(repeated).toEqual(Array(count).fill({ ...room, lobbyEpoch: 1, type: "publishGameRoom" }));
 });

@@ -1,6 +1,8 @@
+import type { NetplayLobbyServerMessage } from "@retrovane/netplay-sdk";
 import {
   isActiveDesktopNetplayPhase,
   isSameLobbyLaunch,
+  type LobbyGameCandidate,
   type NetplayLobby,
   type NetplayLobbyPendingLaunch,
 } from "@retrovane/shared/netplay";
@@ -8,10 +10,14 @@ import type { NetplayRooms } from "./lent-rom-folders.ts";
 
 interface LostRequestsLobby {
   publishGameRoom(room: { proposalId: string; roomInviteCode: string }): void;
+  selectGame(choice: { game: LobbyGameCandidate }): void;
 }
 
 /** What the host tells the lobby just as the line breaks is told again after the reconnect. */
 export class LostRequests {
+  /** Oldest first. The lobby answers each with a new proposal, or refuses it. */
+  private choices: LobbyGameCandidate[] = [];
+  private proposalId?: string;
   private room?: { launch: NetplayLobbyPendingLaunch; roomInviteCode: string };
 
   constructor(
@@ -20,16 +26,40 @@ export class LostRequests {
   ) {}
 
   reset(): void {
+    this.choices = [];
+    this.proposalId = undefined;
     this.room = undefined;
+  }
+
+  noteChoice(game: LobbyGameCandidate): void {
+    this.choices.push(game);
   }
 
   noteRoom(roomInviteCode: string, launch: NetplayLobbyPendingLaunch | null | undefined): void {
     this.room = launch ? { launch, roomInviteCode } : undefined;
   }
 
-  /** Given the lobby as the relay has it now. */
-  repeat({ pendingLaunch }: NetplayLobby): void {
-    if (!this.room || pendingLaunch?.status !== "preparing") return;
+  /** To be called after each message, with the lobby as it is then. */
+  follow({ type }: NetplayLobbyServerMessage, lobby: NetplayLobby | null): void {
+    const proposalId = lobby?.selectedGame?.proposalId;
+    const isAnswer = proposalId !== this.proposalId;
+    this.proposalId = proposalId;
+    if (type === "lobbyJoined" && lobby) this.repeat(lobby);
+    else if (type === "error") this.choices = [];
+    else if (isAnswer) this.choices.shift();
+  }
+
+  private repeat({ pendingLaunch, selectedGame }: NetplayLobby): void {
+    const choice = this.choices.at(-1);
+    this.choices = [];
+    if (pendingLaunch) this.repeatRoom(pendingLaunch);
+    else if (choice && !isSameChoice(choice, selectedGame?.game)) {
+      this.lobby.selectGame({ game: choice });
+    }
+  }
+
+  private repeatRoom(pendingLaunch: NetplayLobbyPendingLaunch): void {
+    if (!this.room || pendingLaunch.status !== "preparing") return;
     const { launch, roomInviteCode } = this.room;
     if (isSameLobbyLaunch(launch, pendingLaunch) && this.isRoomOpen(roomInviteCode)) {
       this.lobby.publishGameRoom({ proposalId: launch.proposalId, roomInviteCode });
@@ -40,4 +70,11 @@ export class LostRequests {
     const { inviteCode, phase } = this.rooms.getSnapshot();
     return inviteCode === roomInviteCode && isActiveDesktopNetplayPhase(phase);
   }
+}
+
+/** What the lobby shows already isn't proposed anew: everybody would have to be ready again. */
+function isSameChoice(game: LobbyGameCandidate, shown: LobbyGameCandidate | undefined): boolean {
+  return (["contentSha256", "startStateLabel"] as const).every(
+    (name) => (game[name] ?? null) === (shown?.[name] ?? null),
+  );
 }

@@ -1,5 +1,6 @@
 import type { LibraryGame } from "@retrovane/shared/library";
 import type { NetplayLobby, NetplayLobbyPlayer } from "@retrovane/shared/netplay";
+import { vi } from "vitest";
 import {
   createTestSigner,
   startSocketServer,
@@ -91,9 +92,11 @@ export async function startScriptedLobby({
       await joined;
       return connection;
     },
-    /** The line breaks, and meanwhile the relay's record may have changed. */
+    /** After a break in which the relay's record may have changed. Needs a clock that can be moved. */
     reconnect: async (changes: Partial<NetplayLobby> = {}) => {
       server.connections.at(-1)?.socket.terminate();
+      await waitUntil(() => !player.coordinator.getSnapshot().connected);
+      await vi.advanceTimersByTimeAsync(750);
       const connection = await waitForConnection(server.connections.length + 1);
       lobby = { ...lobby, ...changes };
       welcome(connection);

@@ -33,7 +33,7 @@ const backEnd = {
     tell = listener;
   },
   previewDesktopNetplayLobby: vi.fn(async ({ inviteCode }) => ({ inviteCode })),
-  selectDesktopNetplayLobbyLibraryGame: vi.fn(async () => joined),
+  selectDesktopNetplayLobbyLibraryGame: vi.fn(async () => lobby.store.getState().snapshot),
 };
 let lobby: Lobby;
 
@@ -67,21 +67,25 @@ test("a preview stays as long as its code does, and nobody joins with half a cod
   expect(lobby.store.getState().inviteCodeInput).toBe("ABCD-EF");
 });
 
-test("the lobby and the room begin at the same place, also when a change fails", async () => {
-  tell(joined);
-  backEnd.getDesktopNetplayLobbyStateSnapshot.mockResolvedValue(joined);
+test("the room begins where the lobby shows it, whatever was chosen since", async () => {
+  const show = (startStateLabel?: string) => {
+    const game = { startStateLabel, systemId: "snes", title: "Star Orchard" };
+    tell({ ...joined, lobby: { ...joined.lobby, selectedGame: { game } } as NetplayLobby });
+  };
+  const getStart = () => lobby.store.getState().selectedStartingPoint;
+  show();
   await lobby.setSelectedStartingPoint(slot3, "Slot 3");
   expect(backEnd.selectDesktopNetplayLobbyLibraryGame).toHaveBeenCalledWith({
     libraryGameId: "game",
     startStateLabel: "Slot 3",
   });
-  const getStart = () => lobby.store.getState().selectedStartingPoint;
-  backEnd.selectDesktopNetplayLobbyLibraryGame.mockRejectedValue(new Error("Lost."));
-  await lobby.selectLibraryGame("other");
-  await lobby.setSelectedStartingPoint({ kind: "fresh" }, "Start fresh");
+  expect(getStart()).toEqual({ kind: "fresh" });
+  show("Slot 3");
   expect(getStart()).toEqual(slot3);
-  backEnd.selectDesktopNetplayLobbyLibraryGame.mockResolvedValue(joined);
+  await lobby.setSelectedStartingPoint({ kind: "fresh" }, "Start fresh");
   await lobby.selectLibraryGame("other");
+  expect(getStart()).toEqual(slot3);
+  show();
   expect(getStart()).toEqual({ kind: "fresh" });
 });
 

@@ -36,7 +36,7 @@ export interface LobbyState {
   /** The lobby that the typed code belongs to, once it was looked up. */
   preview: NetplayLobbyPreview | undefined;
   publicLobbyEnabledForNextLobby: boolean;
-  /** Where the host's next room begins. */
+  /** Where the host's next room begins: always as the lobby shows it. */
   selectedStartingPoint: DesktopNetplayStartingPoint;
   snapshot: Snapshot;
   voiceEnabledForNextLobby: boolean;
@@ -81,6 +81,8 @@ export class Lobby {
   #hasChosenVoice = false;
   #running: Promise<boolean> | undefined;
   #newestChoice: unknown;
+  /** What each label stands for that this page has proposed. */
+  readonly #startingPoints = new Map<string, DesktopNetplayStartingPoint>();
 
   constructor(dependencies: LobbyDependencies) {
     this.#dependencies = dependencies;
@@ -158,13 +160,12 @@ export class Lobby {
 
   /** The room begins with the game's start, unless a label says that a chosen state is kept. */
   selectLibraryGame = async (libraryGameId: string, startStateLabel?: string): Promise<void> => {
-    const isSelected = await this.#choose("selectGame", () =>
+    await this.#choose("selectGame", () =>
       this.#dependencies.selectDesktopNetplayLobbyLibraryGame({
         libraryGameId,
         ...(startStateLabel !== undefined && { startStateLabel }),
       }),
     );
-    if (isSelected && startStateLabel === undefined) this.#resetStartingPoint();
   };
 
   /** The game is proposed anew with the label, so that everybody sees where it begins. */
@@ -173,17 +174,17 @@ export class Lobby {
     startStateLabel: string,
   ): Promise<void> => {
     const { selectedLocalLibraryGameId: libraryGameId } = this.store.getState().snapshot;
-    const isSelected =
-      libraryGameId === null ||
-      (await this.#choose("setStartPoint", () =>
-        this.#dependencies.selectDesktopNetplayLobbyLibraryGame({ libraryGameId, startStateLabel }),
-      ));
-    if (isSelected) this.store.setState({ selectedStartingPoint });
+    if (libraryGameId === null) return;
+    const isSelected = await this.#choose("setStartPoint", () =>
+      this.#dependencies.selectDesktopNetplayLobbyLibraryGame({ libraryGameId, startStateLabel }),
+    );
+    if (!isSelected) return;
+    this.#startingPoints.set(startStateLabel, selectedStartingPoint);
+    this.#show(this.store.getState().snapshot);
   };
 
   /** For a lobby whose starting point only an application that is gone has known. */
   proposeFreshStart = async (): Promise<void> => {
-    this.#resetStartingPoint();
     const game = this.store.getState().snapshot.lobby?.selectedGame?.game;
     if (!game || (game.startStateLabel ?? freshStartLabel) === freshStartLabel) return;
     await this.#attempt("setStartPoint", async () =>
@@ -279,7 +280,7 @@ export class Lobby {
 
   async #create(game: { initialLibraryGameId?: string } = {}): Promise<void> {
     const state = this.store.getState();
-    const isCreated = await this.#run("create", () =>
+    await this.#run("create", () =>
       this.#dependencies.createDesktopNetplayLobby({
         ...game,
         displayName: "Host",
@@ -289,7 +290,6 @@ export class Lobby {
           : null,
       }),
     );
-    if (isCreated) this.#resetStartingPoint();
   }
 
   async #join(inviteCode: string): Promise<void> {
@@ -303,10 +303,6 @@ export class Lobby {
     const isComplete = isNetplayInviteCodeComplete(inviteCode);
     if (!isComplete) this.#dependencies.showToast(incompleteInviteCodeToast);
     return isComplete;
-  }
-
-  #resetStartingPoint(): void {
-    this.store.setState({ selectedStartingPoint: defaultDesktopNetplayStartingPoint });
   }
 
   /** A large game takes a while to be recognised: then the newest choice waits, and no other. */
@@ -359,7 +355,10 @@ export class Lobby {
   readonly #show = (snapshot: Snapshot): void => {
     const { inviteCode, lobby, phase } = snapshot;
     const isOver = !lobby && (phase === "idle" || phase === "closed" || phase === "error");
+    const startStateLabel = lobby?.selectedGame?.game.startStateLabel ?? "";
     this.store.setState({
+      selectedStartingPoint:
+        this.#startingPoints.get(startStateLabel) ?? defaultDesktopNetplayStartingPoint,
       snapshot,
       ...((inviteCode || isOver) && {
         inviteCodeInput: formatNetplayInviteCodeInput(inviteCode ?? ""),
