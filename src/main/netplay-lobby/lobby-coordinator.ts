@@ -110,6 +110,7 @@ export class DesktopNetplayLobbyCoordinator {
     });
     this.romRelay = new DesktopNetplayLobbyRomRelayController(parts.romTransferService, {
       applyTransferProgress: (progress) => this.applyTransferProgress(progress),
+      askAgain: () => this.readiness.askAgain(),
       getLobbyState,
       handleLendingFailure: (error) => this.readiness.reportAgain(error),
       handleLendingStart: () => this.readiness.forgetLendingFailure(),

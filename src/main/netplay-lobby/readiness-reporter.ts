@@ -26,7 +26,8 @@ export class DesktopNetplayLobbyReadinessReporter {
   private reportedProposalId?: string;
   private readyProposalId?: string;
   private missingProposalId?: string;
-  private lendingFailure?: { isTold: boolean; message: string; sha256: string };
+  private isAskingAgain = false;
+  private lendingFailure?: { message: string; sha256: string };
 
   constructor(
     private readonly roms: DesktopNetplayLocalRomFinder,
@@ -39,6 +40,7 @@ export class DesktopNetplayLobbyReadinessReporter {
     this.reportedProposalId = undefined;
     this.readyProposalId = undefined;
     this.missingProposalId = undefined;
+    this.isAskingAgain = false;
     this.lendingFailure = undefined;
   }
 
@@ -63,10 +65,16 @@ export class DesktopNetplayLobbyReadinessReporter {
     const sha256 = this.findSelection()?.game.contentSha256;
     this.reportedProposalId = undefined;
     this.lendingFailure =
-      lendingFailure && sha256
-        ? { isTold: false, message: lendingFailure.message, sha256 }
-        : undefined;
+      lendingFailure && sha256 ? { message: lendingFailure.message, sha256 } : undefined;
+    this.isAskingAgain = this.lendingFailure !== undefined;
     this.queueReport();
+  }
+
+  /** A missing ROM may have been offered while this player was away: the next report asks for it. */
+  askAgain(): void {
+    if (this.missingProposalId === undefined) return;
+    this.reportedProposalId = undefined;
+    this.isAskingAgain = true;
   }
 
   /** What went wrong before needn't be said while the ROM is on its way. */
@@ -89,7 +97,10 @@ export class DesktopNetplayLobbyReadinessReporter {
       return;
     }
     const { game, proposalId } = selection;
-    if (proposalId === this.reportedProposalId && this.isReportKnown(proposalId)) return;
+    if (proposalId === this.reportedProposalId && this.isReportKnown(proposalId)) {
+      this.isAskingAgain = false;
+      return;
+    }
     const rom = await this.roms.find(game);
     if (!isCurrent() || this.findSelection()?.proposalId !== proposalId) return;
     this.lobby.setSelectedLocalRom(rom);
@@ -104,10 +115,9 @@ export class DesktopNetplayLobbyReadinessReporter {
   private reportMissingRom({ game, proposalId }: NetplayLobbySelectedGame): void {
     const failure =
       this.lendingFailure?.sha256 === game.contentSha256 ? this.lendingFailure : undefined;
-    if (failure && !failure.isTold) {
+    if (this.isAskingAgain) {
       // The host lends a ROM again only to those who have said something else in between.
       this.lobby.sendReadiness({ detail: null, proposalId, status: "unknown" });
-      failure.isTold = true;
     }
     const detail = failure?.message ?? explainMissingRom(game);
     this.lobby.sendReadiness({ detail, proposalId, status: "missingRom" });

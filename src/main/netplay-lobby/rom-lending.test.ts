@@ -160,6 +160,18 @@ it("says why a ROM didn't arrive, so that the host can try again", async () => {
   expect(await readdir(relayFolder)).toEqual([]);
 });
 
+it("asks again for a ROM that may have been offered while the line was broken", async () => {
+  const { change, join, welcome } = await startScriptedLobby({ playerIndex: 1 });
+  const connection = await join();
+  change({ selectedGame: propose("1") });
+  await waitUntil(() => connection.received.length === 1);
+  change(say("missingRom"));
+  welcome(connection);
+  await waitUntil(() => connection.received.length === 3);
+  const reports = listReceived(connection).map(({ status }) => status);
+  expect(reports).toEqual(["missingRom", "unknown", "missingRom"]);
+});
+
 it("keeps a lent ROM as long as it may be played", async () => {
   const { coordinator, join, relayFolder, setRoomPhase } = await startScriptedLobby();
   await writeFiles(relayFolder, { "lobby-1/1/t/payload.rom": "rom" });

@@ -26,6 +26,7 @@ interface LendingRequest {
 
 export interface RomRelayLobby {
   applyTransferProgress(progress: NetplayTransferProgress): void;
+  askAgain(): void;
   getLobbyState(): NetplayLobbyClientState;
   handleLendingFailure(error: Error): void;
   handleLendingStart(): void;
@@ -64,8 +65,9 @@ export class DesktopNetplayLobbyRomRelayController {
     if (isGameReceived("download", state)) endAll(this.downloads);
     else if (message.type === "romTransferDownloadReady") void this.download(message.grant);
     const isStale = message.type === "error" && message.code === "staleLobbyEpoch";
-    // While the host was away its grants were lost.
+    // What was granted and offered while this player was away is lost.
     if (isStale || message.type === "lobbyJoined") this.forgetOpenRequests();
+    if (message.type === "lobbyJoined" && this.downloads.size === 0) this.lobby.askAgain();
   }
 
   /** The host's part; of everybody else this asks nothing. */
@@ -75,8 +77,10 @@ export class DesktopNetplayLobbyRomRelayController {
     const selected = lobby?.selectedGame;
     if (!selected || self?.role !== "host" || selected.game.isLendable === false) return;
     if (!selected.game.contentSha256) return;
-    // Whoever takes a free place is somebody else.
-    for (const { occupied, playerIndex } of lobby.players) {
+    for (const { connected, occupied, playerIndex } of lobby.players) {
+      const request = this.requests.get(playerIndex);
+      // Who isn't there gets no grant, and whoever takes a free place is somebody else.
+      if (request && !connected) request.isOpen = false;
       if (!occupied) this.requests.delete(playerIndex);
     }
     for (const readiness of lobby.gameReadiness ?? []) {
@@ -85,13 +89,10 @@ export class DesktopNetplayLobbyRomRelayController {
   }
 
   private requestTransfer(lobby: NetplayLobby, readiness: NetplayLobbyGameReadiness): void {
-    if (this.uploads.size > 0) return;
     const { playerIndex, proposalId, status } = readiness;
     const request = this.findRequest(playerIndex, proposalId);
-    // Who isn't there gets no grant.
-    const isThere = lobby.players.some((it) => it.playerIndex === playerIndex && it.connected);
-    if (status !== "missingRom" || !isThere) request.isOpen = false;
-    if (request.isOpen || request.count >= mostRequests) return;
+    if (status !== "missingRom") request.isOpen = false;
+    if (request.isOpen || request.count >= mostRequests || this.uploads.size > 0) return;
     if (!shouldRequestDesktopNetplayLobbyRomRelay(lobby, readiness)) return;
     try {
       this.lobby.requestRomTransfer(proposalId, playerIndex);
@@ -113,6 +114,14 @@ export class DesktopNetplayLobbyRomRelayController {
     return request;
   }
 
+  /** Who is back before the last piece is offered what is being sent. */
+  private keepRequestsOfThosePresent(): void {
+    for (const { connected, playerIndex } of this.lobby.getLobbyState().lobby?.players ?? []) {
+      const request = this.requests.get(playerIndex);
+      if (request?.isGranted && connected) request.isOpen = true;
+    }
+  }
+
   private forgetOpenRequests(): void {
     for (const request of this.requests.values()) request.isOpen = false;
   }
@@ -123,7 +132,15 @@ export class DesktopNetplayLobbyRomRelayController {
     for (const request of this.requests.values()) {
       if (request.proposalId === grant.proposalId) request.isGranted = true;
     }
-    const move = (transfer: RomTransfer) => this.service.uploadRom({ ...transfer, game });
+    const move = ({ onProgress, ...transfer }: RomTransfer) =>
+      this.service.uploadRom({
+        ...transfer,
+        game,
+        onProgress: (progress) => {
+          onProgress(progress);
+          if (progress.bytesComplete < progress.bytesTotal) this.keepRequestsOfThosePresent();
+        },
+      });
     await this.transfer(this.uploads, grant, move, () => this.forgetOpenRequests());
     this.requestTransfersForMissingPlayers();
   }
