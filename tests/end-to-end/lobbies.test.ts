@@ -49,9 +49,7 @@ test("two players meet under their names, go on from a saved game, and come back
   await joinByCode(guest);
   await see(guest, "AnnHost");
 
-  await pressButton(page, "Starting point");
-  await pressButton(page, "Load state");
-  await pressButton(page, "3Slot 3");
+  await chooseStart("Load state", "3Slot 3");
   await see(guest, "Slot 3");
   await launch();
   await Promise.all([seePresses(host, 2), seePresses(guest, 2)]);
@@ -68,6 +66,26 @@ test("two players meet under their names, go on from a saved game, and come back
   const { coreId, gameId } = session;
   const slots = await host.ask("listSaveStates", { coreId, gameId, saveDataMode: "netplay" });
   expect(slots.find(({ slotId }) => slotId === "autosave")?.exists).toBe(true);
+});
+
+test("the game begins where both lobbies show it, whenever the host's line breaks", async () => {
+  host.line.swallow(60_000);
+  await chooseStart("Start fresh", "Use Start Fresh");
+  host.line.cut("error");
+  host.line.swallow(0);
+  await Promise.all([host, guest].map((player) => see(player, "Starting point: Start fresh")));
+  const isLaunchHeard = async () => {
+    const { lobby } = await guest.ask("getDesktopNetplayLobbyStateSnapshot");
+    return lobby?.pendingLaunch != null;
+  };
+  await playAcrossBreak(isLaunchHeard, 0);
+
+  await chooseStart("Load state", "3Slot 3");
+  await see(guest, "Starting point: Slot 3");
+  const { length } = host.told;
+  const isRoomOpen = async () =>
+    host.told.slice(length).some(({ phase }) => phase === "waitingForGuest");
+  await playAcrossBreak(isRoomOpen, 2);
 });
 
 test("a room that the relay refuses leaves the players in their lobby, and no game", async () => {
@@ -112,6 +130,36 @@ async function launch(): Promise<void> {
   await pressButton(host.application.page, "Ready Up");
   await pressButton(host.application.page, "Launch");
   await players.waitForPhase("playing");
+}
+
+async function chooseStart(mode: string, point: string): Promise<void> {
+  const { page } = host.application;
+  await pressButton(page, "Starting point");
+  await pressButton(page, mode);
+  await pressButton(page, point);
+  await page.waitForSelector("::-p-text(Choose Starting Point)", { hidden: true });
+}
+
+/** The break may end the launch: then the players try again, as people do. */
+async function playAcrossBreak(isTime: () => Promise<boolean>, presses: number): Promise<void> {
+  const pressNext = () => {
+    const steps = [...document.querySelectorAll("button:enabled")] as HTMLButtonElement[];
+    steps.findLast(({ textContent }) => /^(Ready Up|Launch)$/.test(textContent))?.click();
+  };
+  const breakLine = async () => {
+    await expect.poll(isTime, { interval: 5 }).toBe(true);
+    host.line.cut("error");
+  };
+  const play = async () => {
+    for (const { application } of [guest, host]) await application.page.evaluate(pressNext);
+    return [host.room?.phase, guest.room?.phase];
+  };
+  const bothPlay = expect.poll(play, { interval: 200 }).toEqual(["playing", "playing"]);
+  await Promise.all([breakLine(), bothPlay]);
+  await Promise.all([seePresses(host, presses), seePresses(guest, presses)]);
+  await Promise.all([host.waitForPhase("playing"), guest.waitForPhase("playing")]);
+  await closeGame(host.application.page);
+  await Promise.all([host, guest].map((player) => see(player, "Game and start point")));
 }
 
 async function joinByCode({ application: { page } }: NetplayPlayer): Promise<void> {
