@@ -51,6 +51,15 @@ async function launchOf(
 
 const gameBoy = () => launchOf("game-boy.gb", "gb", "mgba");
 
+function createSlot(sessionId: string, slotId: string) {
+  return {
+    previewFilePath: path.join(folder, `${slotId}.png`),
+    sessionId,
+    slotId,
+    stateFilePath: path.join(folder, `${slotId}.ss`),
+  };
+}
+
 /** For so many seconds of the game, which pass more slowly on a busy machine. */
 async function playOn(seconds: number): Promise<void> {
   const { frameIndex } = (await runner.waitForPicture()).frame;
@@ -188,20 +197,15 @@ test.each([
   async ({ button, coreId, game, platformId, writesSave }) => {
     const launch = await launchOf(game, platformId, coreId);
     const sessionId = await runner.load(launch);
-    const slot = {
-      previewFilePath: path.join(folder, "slot-1.png"),
-      sessionId,
-      slotId: "slot-1",
-      stateFilePath: path.join(folder, "slot-1.ss"),
-    };
+    const slot = createSlot(sessionId, "slot-1");
     const saves = launch.runtimeDirectoryPaths.saveDirectoryPath;
     const save = async (count: number) => {
       runner.press([button]);
       await runner.waitForPicture(({ presses }) => presses === count);
       runner.press([]);
-      await playOn(0.2);
+      await runner.waitForPicture(({ buttonHeld }) => !buttonHeld);
     };
-    await runner.waitForPicture();
+    await runner.waitForPicture(({ squareX }) => squareX !== null);
     await runner.send("saveState", slot);
     await save(1);
     await save(2);
@@ -219,6 +223,71 @@ test.each([
       copies.map((copy) => readFile(path.join(saves, "earlier-saves", copy, "battery.srm"))),
     );
     expect(contents.map((content) => content[0]).sort()).toEqual([1, 2]);
+    await playOn(0.5); // long enough for a core to show what the state brought
+    await runner.send("closeRom", { sessionId });
+    expect((await readFile(path.join(saves, "battery.srm")))[0]).toBe(writesSave ? 0 : 1);
+  },
+);
+
+test("a game that saves all the time loses nothing after a load, nor after one that failed", async () => {
+  const launch = await gameBoy();
+  await writeFile(path.join(folder, "game-boy.gb"), buildGameBoyGame({ savesAlways: true }));
+  const saves = launch.runtimeDirectoryPaths.saveDirectoryPath;
+  const sessionId = await runner.load(launch);
+  const slot = createSlot(sessionId, "slot-1");
+  const save = async (count: number) => {
+    runner.press(["start"]);
+    await runner.waitForPicture(({ presses }) => presses === count);
+    runner.press([]);
+    await runner.waitForPicture(({ buttonHeld }) => !buttonHeld);
+    await expect.poll(async () => (await readFile(path.join(saves, "battery.srm")))[0]).toBe(count);
+  };
+  await runner.waitForPicture();
+  await writeFile(slot.stateFilePath, "not a state");
+  await expect(runner.send("loadState", slot)).rejects.toThrow("is damaged");
+  await save(1);
+  await runner.send("saveState", slot);
+  await save(2);
+  await save(3);
+  await runner.send("loadState", slot);
+  await save(2);
+  await runner.stop("SIGKILL");
+
+  runner = new RunnerProcess(program);
+  await runner.load(launch);
+  await runner.waitForPicture(({ presses }) => presses === 2);
+});
+
+test.each([
+  { coreId: "mgba", game: "game-boy.gb", platformId: "gb" },
+  { coreId: "gambatte" as "mgba", game: "game-boy.gb", platformId: "gb" },
+  { coreId: "mgba", game: "game-boy-advance.gba", platformId: "gba" },
+  { coreId: "fceumm", game: "nes.nes", platformId: "nes" },
+  { coreId: "snes9x", game: "snes.sfc", platformId: "snes" },
+] as const)(
+  "copies a save of $game with $coreId only when a state replaces it",
+  async ({ coreId, game, platformId }) => {
+    const launch = await launchOf(game, platformId, coreId);
+    for (const evening of [1, 2, 3]) {
+      const sessionId = await runner.load({ ...launch, startPaused: true });
+      if (evening > 1) await runner.send("loadState", createSlot(sessionId, "autosave"));
+      await runner.send("resume", { sessionId });
+      await runner.waitForPicture(({ presses }) => presses === evening - 1);
+      if (evening === 1) await runner.send("saveState", createSlot(sessionId, "slot-1"));
+      runner.press(["a"]);
+      await runner.waitForPicture(({ presses }) => presses === evening);
+      runner.press([]);
+      await runner.waitForPicture(({ buttonHeld }) => !buttonHeld);
+      if (evening === 3) await runner.send("loadState", createSlot(sessionId, "slot-1"));
+      await runner.send("pause", { sessionId });
+      await runner.send("saveState", createSlot(sessionId, "autosave"));
+      await runner.send("closeRom", { sessionId });
+    }
+    const copiesFolder = path.join(launch.runtimeDirectoryPaths.saveDirectoryPath, "earlier-saves");
+    const copies = (await readdir(copiesFolder)).map((name) =>
+      readFile(path.join(copiesFolder, name, "battery.srm")),
+    );
+    expect((await Promise.all(copies)).map((copy) => copy[0])).toEqual([3]);
   },
 );
 
@@ -231,11 +300,7 @@ test("remembers the core of a game that has a state, and of no other", async () 
   const play = async (saves: boolean) => {
     const sessionId = await runner.load(launch);
     await runner.waitForPicture();
-    const [previewFilePath, stateFilePath] = ["a.png", "a.ss"].map((name) =>
-      path.join(folder, name),
-    ) as [string, string];
-    const slot = { previewFilePath, sessionId, slotId: "slot-1", stateFilePath };
-    if (saves) await runner.send("saveState", slot);
+    if (saves) await runner.send("saveState", createSlot(sessionId, "slot-1"));
     await runner.send("closeRom", { sessionId });
   };
   await play(false);

@@ -4,12 +4,25 @@ import { writeFileAtomically } from "@retrovane/node-kit/atomic-file";
 import { findSystemReason } from "@retrovane/node-kit/system-reason";
 import { MemoryKind } from "../core/core-interface.ts";
 import type { LoadedCore } from "../core/loaded-core.ts";
-import { keepSaveCopy } from "./save-copies.ts";
+import { BatteryInStates } from "./battery-in-states.ts";
+import { keepSaveCopy, listSaves } from "./save-copies.ts";
 
+const batteryFileName = "battery.srm";
 const files = [
-  { kind: MemoryKind.battery, name: "battery.srm" },
+  { kind: MemoryKind.battery, name: batteryFileName },
   { kind: MemoryKind.clock, name: "clock.rtc" },
 ];
+
+interface FinishOptions {
+  coreHangs?: boolean;
+  stateDate?: Date;
+}
+
+interface FileContent {
+  /** Null for what the game has left as it is. */
+  content: Buffer | null;
+  name: string;
+}
 
 /** Told of a failure once, however often writing is tried again, and null once that works. */
 export type SaveReport = (failure: Error | null) => void;
@@ -21,6 +34,8 @@ export class BatterySaves {
   readonly #report: SaveReport;
   readonly #written = new Map<string, Buffer>();
   readonly #fileLengths = new Map<string, number>();
+  /** Looked for before the session's first load. */
+  #inStates: BatteryInStates | null | undefined;
   #writing: Promise<void> | null = null;
   #hasFailed = false;
 
@@ -44,19 +59,22 @@ export class BatterySaves {
     }
   }
 
-  /** Cheap when nothing changed; never waits for the disk. */
-  writeChanges(): void {
-    this.#writing ??= this.#writeChangedFiles()
+  /** Cheap when nothing changed. The next frame may run once this resolves; the disk takes longer. */
+  async writeChanges(): Promise<void> {
+    if (this.#writing) return;
+    const contents = this.#readContents();
+    this.#writing = this.#writeChangedFiles(contents)
       .catch(() => {})
       .finally(() => {
         this.#writing = null;
       });
+    await contents.catch(() => {}); // has been reported
   }
 
   /** Resolves once everything is on the disk. What a state brought back is as old as that state. */
-  async finish(stateDate?: Date): Promise<void> {
+  async finish({ coreHangs = false, stateDate }: FinishOptions = {}): Promise<void> {
     await this.#writing;
-    await this.#writeChangedFiles(stateDate);
+    await this.#writeChangedFiles(this.#readContents(coreHangs), stateDate);
   }
 
   /** Nothing may take back what the game saved before this is done. */
@@ -66,16 +84,37 @@ export class BatterySaves {
     });
   }
 
-  async #writeChangedFiles(date?: Date): Promise<void> {
-    // All are read before the first wait, so that they belong to one moment.
-    const contents = files.map(({ kind, name }) => ({
-      content: this.#core.readMemory(kind),
-      name,
-    }));
+  /** Loads a state, after a copy if it replaces what the game has saved. */
+  async loadState(state: Buffer, load: () => Promise<void>): Promise<void> {
+    if (this.#inStates === undefined) this.#inStates = await BatteryInStates.find(this.#core);
+    if (!(await this.#isHeldBy(state).catch(() => false))) await this.keepCopy();
+    await (this.#inStates?.watch(load) ?? load());
+  }
+
+  /** Can't be told of what cores save by themselves, such as memory cards. */
+  async #isHeldBy(state: Buffer): Promise<boolean> {
+    const written = this.#written.get(batteryFileName);
+    const save = written?.subarray(0, this.#fileLengths.get(batteryFileName));
+    if (!save || !this.#inStates?.isHeldBy(state, save)) return false;
+    const names = await listSaves(this.#folderPath);
+    return names.every((name) => files.some((file) => file.name === name));
+  }
+
+  /** All belong to one moment, as no frame runs meanwhile. */
+  #readContents(coreHangs = false): Promise<FileContent[]> {
+    const readings = files.map(async ({ kind, name }) => {
+      const inStates = kind === MemoryKind.battery ? this.#inStates : null;
+      const content = inStates ? inStates.readMemory({ coreHangs }) : this.#core.readMemory(kind);
+      return { content: await content, name };
+    });
+    return Promise.all(readings);
+  }
+
+  async #writeChangedFiles(reading: Promise<FileContent[]>, date?: Date): Promise<void> {
     try {
-      for (const { content, name } of contents) {
+      for (const { content, name } of await reading) {
         const written = this.#written.get(name);
-        if (content.length === 0 || written?.subarray(0, content.length).equals(content)) continue;
+        if (!content?.length || written?.subarray(0, content.length).equals(content)) continue;
         // A core learns from the game's first accesses how much memory there is, and may show less
         // at first than an earlier start has filled.
         const rest = written?.subarray(content.length, this.#fileLengths.get(name)) ?? [];

@@ -132,14 +132,16 @@ export class GameSession {
       const checked = takeChecksum(content);
       // Most cores bring back the battery's content too, at once or with the game's next save.
       await saves.finish();
-      await saves.keepCopy();
       const isShared = this.#launch.saveDataMode === "netplay";
+      if (isShared) await saves.keepCopy();
       const ownFolderName = isShared ? null : this.#launch.gameId;
       await loadWithDisc(checked ?? content, core.discDrive, ownFolderName, async (state) => {
-        await core.loadState(state, { isWhole: checked !== null });
+        const load = () => core.loadState(state, { isWhole: checked !== null });
+        // A core must do nothing else while others compute the same game.
+        await (isShared ? load() : saves.loadState(state, load));
         if (!this.#clock.running) await this.#showState(state);
       });
-      await saves.finish(date).catch(() => {}); // has been reported
+      await saves.finish({ stateDate: date }).catch(() => {}); // has been reported
     });
   }
 
@@ -217,7 +219,7 @@ export class GameSession {
   /** Doesn't wait for the frame to end, which may have left them damaged. */
   async rescueSaves(): Promise<void> {
     await this.#game.saves.keepCopy().catch(() => {}); // there is no other chance to write them
-    await this.#game.saves.finish();
+    await this.#game.saves.finish({ coreHangs: true });
   }
 
   async close(): Promise<void> {
@@ -263,7 +265,7 @@ export class GameSession {
     this.speaker.play(sound);
     const seconds = 1 / this.#timing.framesPerSecond;
     this.recorder.add({ picture: core.picture, seconds, sound });
-    if (this.#newestFrame.frameIndex % framesBetweenBatteryChecks === 0) saves.writeChanges();
+    if (this.#newestFrame.frameIndex % framesBetweenBatteryChecks === 0) await saves.writeChanges();
     if (core.timing !== this.#timing) {
       this.#timing = core.timing;
       if (this.#clock.running) this.resume();
