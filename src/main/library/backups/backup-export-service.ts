@@ -3,6 +3,7 @@ import { readdir, rm } from "node:fs/promises";
 import path from "node:path";
 import { isProcessRunning } from "@retrovane/node-kit/archive/seven-zip-cache-folder";
 import { renamePatiently } from "@retrovane/node-kit/held-files";
+import { sliceForOthers } from "@retrovane/node-kit/slices";
 import { explainFailure } from "@retrovane/node-kit/system-reason";
 import { createTemporaryPath, isLeftoverTemporaryName } from "@retrovane/node-kit/temporary-names";
 import type {
@@ -100,7 +101,7 @@ export class DesktopBackupExportService {
         progressService,
         totalCount,
       });
-      const leftOutNotice = describeLeftOut(fileSources, manifest);
+      const leftOutNotice = await describeLeftOut(fileSources, manifest);
       const filePath = leftOutNotice ? await findFreePath(archiveFilePath) : archiveFilePath;
       await renamePatiently(unfinishedPath, filePath);
       progressService.update({
@@ -117,7 +118,7 @@ export class DesktopBackupExportService {
           filePath === archiveFilePath
             ? leftOutNotice
             : `${leftOutNotice} So the earlier backup was kept, and the new one is "${path.basename(filePath)}".`,
-        summary: createExportSummary(manifest),
+        summary: await createExportSummary(manifest),
       };
     } catch (error) {
       const failure = explainFailure(error as Error, "The backup can't be saved");
@@ -149,24 +150,27 @@ export function createDefaultCategories(): BackupCategories {
 }
 
 /** Games by their titles, other files with their names. */
-function describeLeftOut(
+async function describeLeftOut(
   fileSources: readonly BackupFileSource[],
   { files, games }: BackupManifest,
-): string | null {
+): Promise<string | null> {
   if (files.length === fileSources.length) return null;
-  const writtenPaths = new Set(files.map((file) => file.path));
+  const writtenPaths = new Set<string>();
+  for await (const someFiles of sliceForOthers(files)) {
+    for (const file of someFiles) writtenPaths.add(file.path);
+  }
   const titleById = new Map(games.map(({ id, title }) => [id, title]));
-  const names = fileSources
-    .filter(({ record }) => !writtenPaths.has(record.path))
-    .map(({ record: { gameId = "", path: archivePath, role } }) => {
+  const names = new Set<string>();
+  for await (const someSources of sliceForOthers(fileSources)) {
+    for (const { record } of someSources) {
+      const { gameId = "", path: archivePath, role } = record;
+      if (writtenPaths.has(archivePath)) continue;
       const title = titleById.get(gameId) ?? "";
       const name = path.posix.basename(archivePath);
-      return role === "rom" || name === gameId ? title : `${title} (${name})`;
-    });
-  return tellSome(
-    [...new Set(names)],
-    (some) => `Left out, since they can't be read: ${some.join(", ")}.`,
-  );
+      names.add(role === "rom" || name === gameId ? title : `${title} (${name})`);
+    }
+  }
+  return tellSome([...names], (some) => `Left out, since they can't be read: ${some.join(", ")}.`);
 }
 
 /** The name that a new backup is given, without its folder. */
