@@ -109,9 +109,10 @@ export class DesktopBackupGameSaveImporter {
         if (isThere) await renamePatiently(formerPath, folderPath);
         throw error;
       });
-      await rmdir(formerPath).catch(() => {}); // an empty one
-    } finally {
+      if (isThere) await rmdir(formerPath).catch(() => {}); // an empty one
+    } catch (error) {
       await rm(newPath, { force: true, recursive: true });
+      throw error;
     }
   }
 
@@ -127,7 +128,7 @@ export class DesktopBackupGameSaveImporter {
         preserveTimestamps: true,
         recursive: true,
       }).catch(ignoreMissing);
-    await keep(earlierSavesFolderName);
+    if (existsSync(folderPath)) await keep(earlierSavesFolderName);
     const ownSlotIds: string[] = [];
     for (const slotId of singlePlayerSaveStateSlotIds) {
       const { stateFilePath } = await this.slotService.findSlotFiles({ coreId, gameId, slotId });
