@@ -1,7 +1,17 @@
 import { execFileSync, spawn } from "node:child_process";
 import { once } from "node:events";
 import { createWriteStream } from "node:fs";
-import { mkdir, mkdtemp, readdir, readFile, rm, stat, utimes, writeFile } from "node:fs/promises";
+import {
+  mkdir,
+  mkdtemp,
+  readdir,
+  readFile,
+  rm,
+  stat,
+  symlink,
+  utimes,
+  writeFile,
+} from "node:fs/promises";
 import { connect } from "node:net";
 import { tmpdir } from "node:os";
 import path from "node:path";
@@ -20,7 +30,7 @@ import {
 import { buildGameBoyGame } from "../../../tests/fixtures/games/game-boy.ts";
 import { buildRunner } from "../build.ts";
 import { playInBrowser } from "../test-support/play-in-browser.ts";
-import { createLaunch, RunnerProcess } from "../test-support/runner-process.ts";
+import { coreFolderPath, createLaunch, RunnerProcess } from "../test-support/runner-process.ts";
 import { systemGStreamer } from "./gstreamer/pipeline.ts";
 
 let program: string;
@@ -64,6 +74,11 @@ function createSlot(sessionId: string, slotId: string) {
 async function playOn(seconds: number): Promise<void> {
   const { frameIndex } = (await runner.waitForPicture()).frame;
   while ((await runner.waitForPicture()).frame.frameIndex < frameIndex + seconds * 60);
+}
+
+/** Without the core's name and the checksum. */
+function asOlderVersionsWroteIt(state: Buffer): Buffer {
+  return state.subarray(0, -13 - state.readUInt8(state.length - 13));
 }
 
 function isRunning(processId: number): boolean {
@@ -124,8 +139,7 @@ test("a saved state returns to its frame, with a preview", async () => {
   await runner.waitForPicture(({ presses }) => presses === 1);
 
   const state = await readFile(slot.stateFilePath);
-  // As older versions wrote it.
-  await writeFile(slot.stateFilePath, state.subarray(0, -8));
+  await writeFile(slot.stateFilePath, asOlderVersionsWroteIt(state));
   await runner.send("loadState", slot);
   state.writeUInt8(state.readUInt8(1000) ^ 1, 1000);
   for (const [content, refusal] of [
@@ -154,7 +168,7 @@ test.each([
     runner.press(["b"]);
     await runner.waitForPicture(({ presses }) => presses === 1);
     await runner.send("saveState", { previewFilePath, sessionId, slotId, stateFilePath });
-    const state = (await readFile(stateFilePath)).subarray(0, -8);
+    const state = asOlderVersionsWroteIt(await readFile(stateFilePath));
     runner.press([]);
 
     sessionId = await runner.load({ ...launch, startPaused: true });
@@ -308,6 +322,51 @@ test("remembers the core of a game that has a state, and of no other", async () 
   await play(true);
   await play(false);
   expect(await readFile(note, "utf8")).toBe("mgba");
+});
+
+test("gives a game back to its core, with its states, after another has stood in", async () => {
+  const launch = await gameBoy();
+  const note = path.join(launch.runtimeDirectoryPaths.saveDirectoryPath, "core.txt");
+  const slotOf = (slotId: string) => ({
+    previewFilePath: path.join(folder, `${slotId}.png`),
+    slotId,
+    stateFilePath: path.join(folder, `${slotId}.ss`),
+  });
+  const otherCores = path.join(folder, "cores");
+  await mkdir(otherCores);
+  const gambatte = "gambatte_libretro.so";
+  await symlink(path.join(coreFolderPath, gambatte), path.join(otherCores, gambatte));
+  const play = async (environment?: NodeJS.ProcessEnv) => {
+    await runner.stop();
+    runner = new RunnerProcess(program, environment);
+    return runner.load(launch);
+  };
+  const playWithOther = () => play({ RETROVANE_CORE_BUNDLE_DIR: otherCores });
+
+  let sessionId = await play();
+  runner.press(["a"]);
+  await runner.waitForPicture(({ presses }) => presses === 1);
+  await runner.send("saveState", { ...slotOf("slot-1"), sessionId });
+
+  sessionId = await playWithOther();
+  await expect(runner.send("loadState", { ...slotOf("slot-1"), sessionId })).rejects.toThrow(
+    "saved with the emulator core mgba, which is missing now",
+  );
+  await runner.send("saveState", { ...slotOf("autosave"), sessionId });
+  await runner.send("loadState", { ...slotOf("autosave"), sessionId });
+
+  sessionId = await play();
+  await expect(runner.send("loadState", { ...slotOf("autosave"), sessionId })).rejects.toThrow(
+    "saved with the emulator core gambatte, but mgba plays the game now",
+  );
+  await runner.send("loadState", { ...slotOf("slot-1"), sessionId });
+  await runner.waitForPicture(({ presses }) => presses === 1);
+
+  sessionId = await playWithOther();
+  await runner.send("saveState", { ...slotOf("slot-2"), sessionId });
+  expect(await readFile(note, "utf8")).toBe("gambatte");
+  sessionId = await play();
+  await runner.send("loadState", { ...slotOf("slot-2"), sessionId });
 });
 
 test("waits for room on the disk when it is told to end", async () => {

@@ -109,6 +109,7 @@ export class Runner {
       const preview = session.takePicture();
       const state = addChecksum(await session.saveState());
       await writeFileAtomically(stateFilePath, state, { backup: false });
+      await session.noteState(slotId, stateFilePath);
       // The state is worth more than its picture, and an old one would show another place.
       await writePicture(preview, previewFilePath).catch(() =>
         rm(previewFilePath, { force: true }).catch(() => {}),

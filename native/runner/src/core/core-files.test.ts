@@ -33,6 +33,18 @@ test.each([
   expect(findCoreFile(folder, snes, begunCore).name).toBe(isNoted ? core : "snes9x");
 });
 
+test.each([
+  { isStandIn: true, name: "mgba" },
+  { isStandIn: false, name: "gambatte" },
+  { isStandIn: false, name: "" }, // a damaged note
+  { isStandIn: false, name: "\0\0\0\0" },
+  { isStandIn: false, name: undefined },
+])("a core stands in only for one that could play the game: $name", async ({ isStandIn, name }) => {
+  await install("gambatte_libretro");
+  const launch = { coreId: "mgba", platformId: "gb" } as const;
+  expect(findCoreFile(folder, launch, { name })).toMatchObject({ isStandIn, name: "gambatte" });
+});
+
 test("names the consoles that the installed cores play, also in place of others", async () => {
   expect(listPlayablePlatformIds(folder)).toEqual([]);
   await install("genesis_plus_gx_libretro");

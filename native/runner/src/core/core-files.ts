@@ -37,6 +37,8 @@ const earlierSubstitutes: Partial<Record<PlatformId, string>> = { snes: "bsnes-m
 
 export interface CoreFile {
   filePath: string;
+  /** The core that the game was begun with is missing, and may come back. */
+  isStandIn: boolean;
   name: string;
 }
 
@@ -60,7 +62,11 @@ export function findCoreFile(
   begunCore: BegunCore | null,
 ): CoreFile {
   const name = chooseCore(listFileNames(folderPath), coreId, platformId, begunCore);
-  if (name) return { filePath: path.join(folderPath, createFileName(name)), name };
+  if (name) {
+    const begunName = begunCore?.name ?? name;
+    const isStandIn = begunName !== name && listCores(coreId, platformId).includes(begunName);
+    return { filePath: path.join(folderPath, createFileName(name)), isStandIn, name };
+  }
   throw new Error(
     `Core binary not found for ${coreId}/${platformId}: ${createFileName(coreId)} is missing` +
       ` from ${folderPath || "RETROVANE_CORE_BUNDLE_DIR, which is not set"}`,
@@ -73,11 +79,15 @@ function chooseCore(
   platformId: PlatformId,
   begunCore: BegunCore | null,
 ): string | undefined {
-  const fitting: (string | undefined)[] = [coreId, ...(substitutes[platformId] ?? [])];
+  const fitting: (string | undefined)[] = listCores(coreId, platformId);
   const earlier = begunCore && !begunCore.name ? earlierSubstitutes[platformId] : undefined;
   return [begunCore?.name, coreId, earlier, ...fitting].find(
     (name) => name && fitting.includes(name) && present.includes(createFileName(name)),
   );
+}
+
+function listCores(coreId: CoreId, platformId: PlatformId): string[] {
+  return [coreId, ...(substitutes[platformId] ?? [])];
 }
 
 function createFileName(coreId: string): string {

@@ -1,7 +1,8 @@
 import { readdir, readFile, rm } from "node:fs/promises";
 import path from "node:path";
 import { writeFileAtomically } from "@retrovane/node-kit/atomic-file";
-import type { BegunCore } from "../core/core-files.ts";
+import { autosaveSaveStateSlotId } from "@retrovane/shared/emulation";
+import type { BegunCore, CoreFile } from "../core/core-files.ts";
 
 /** Lies beside what the game saves. */
 export const begunCoreFileName = "core.txt";
@@ -13,6 +14,8 @@ export class BegunCoreNote {
   readonly #saveFolderPath: string;
   #coreName: string | undefined;
   #writtenName: string | undefined;
+  /** The game's states are those of the core that plays it. */
+  #isDue = false;
   #isWorthKeeping: boolean;
 
   static async read(saveFolderPath: string): Promise<BegunCoreNote> {
@@ -30,21 +33,31 @@ export class BegunCoreNote {
     this.#isWorthKeeping = begunCore !== null;
   }
 
-  /** Also starts the game when there is no room for the note. */
-  async write(coreName: string): Promise<void> {
-    this.#coreName = coreName;
+  /** The core that the game goes on with once it is back. */
+  get missingCoreName(): string | undefined {
+    return this.#isDue ? undefined : this.begunCore?.name;
+  }
+
+  /** Also starts the game when there is no room for the note. One that stands in isn't noted yet. */
+  async begin({ isStandIn, name }: CoreFile): Promise<void> {
+    this.#coreName = name;
+    this.#isDue = !isStandIn;
     await this.#write();
   }
 
-  /** There is a state now, which no other core takes. */
-  async keep(): Promise<void> {
+  /**
+   * To be told of each state that lies in its file. The game goes on with a core that stands in once
+   * the player has saved a state with it. An autosave alone takes no other states from the player.
+   */
+  async keep(slotId: string, stateFilePath: string): Promise<void> {
     this.#isWorthKeeping = true;
+    this.#isDue ||= slotId !== autosaveSaveStateSlotId || !(await hasOtherStates(stateFilePath));
     await this.#write();
   }
 
   async #write(): Promise<void> {
     const name = this.#coreName;
-    if (!name || name === this.#writtenName) return;
+    if (!name || !this.#isDue || name === this.#writtenName) return;
     const filePath = path.join(this.#saveFolderPath, begunCoreFileName);
     try {
       await writeFileAtomically(filePath, name, { backup: false });
@@ -59,6 +72,14 @@ export class BegunCoreNote {
     if (!names || names.some((name) => name !== begunCoreFileName)) return;
     await rm(this.#saveFolderPath, { force: true, recursive: true }).catch(() => {});
   }
+}
+
+/** Beside it or, from older versions, in the folder above. Those that can't be listed may be there. */
+async function hasOtherStates(stateFilePath: string): Promise<boolean> {
+  const { base, dir } = path.parse(stateFilePath);
+  const lists = Promise.all([dir, path.dirname(dir)].map((folderPath) => readdir(folderPath)));
+  const names = await lists.catch(() => null);
+  return !names || names.flat().some((name) => name.endsWith(".ss") && name !== base);
 }
 
 function ignoreMissing(error: NodeJS.ErrnoException): undefined {

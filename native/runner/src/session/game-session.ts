@@ -22,6 +22,7 @@ import { FrameClock } from "./frame-clock.ts";
 import type { OpenedGame } from "./opened-game.ts";
 import { createPadInput, idlePad, noInput, readPads } from "./player-input.ts";
 import { takeChecksum } from "./state-checksum.ts";
+import { takeCoreName } from "./state-core.ts";
 import { loadWithDisc } from "./state-disc.ts";
 
 const framesBetweenBatteryChecks = 20;
@@ -125,9 +126,13 @@ export class GameSession {
     return this.#inTurn(() => this.#game.saveState());
   }
 
+  noteState(slotId: string, stateFilePath: string): Promise<void> {
+    return this.#game.note.keep(slotId, stateFilePath);
+  }
+
   /** Takes a state's file: its content and its date. */
   loadState(content: Buffer, date: Date): Promise<void> {
-    const { core, saves } = this.#game;
+    const { core, coreName, note, saves } = this.#game;
     return this.#inTurn(async () => {
       const checked = takeChecksum(content);
       // Most cores bring back the battery's content too, at once or with the game's next save.
@@ -135,7 +140,8 @@ export class GameSession {
       const isShared = this.#launch.saveDataMode === "netplay";
       if (isShared) await saves.keepCopy();
       const ownFolderName = isShared ? null : this.#launch.gameId;
-      await loadWithDisc(checked ?? content, core.discDrive, ownFolderName, async (state) => {
+      await loadWithDisc(checked ?? content, core.discDrive, ownFolderName, async (noted) => {
+        const state = takeCoreName(noted, coreName, note.missingCoreName);
         const load = () => core.loadState(state, { isWhole: checked !== null });
         // A core must do nothing else while others compute the same game.
         await (isShared ? load() : saves.loadState(state, load));

@@ -7,16 +7,18 @@ import { BatterySaves, type SaveReport } from "./battery-saves.ts";
 import type { BegunCoreNote } from "./begun-core.ts";
 import { type GameFile, openGameFile } from "./game-file.ts";
 import { bringSavesAlong } from "./launched-name.ts";
+import { addCoreName } from "./state-core.ts";
 import { addDisc } from "./state-disc.ts";
 
 /** A core with a game and its battery saves in place, ready for the first frame. */
 export class OpenedGame {
   readonly core: LoadedCore;
   readonly coreBuild: string;
+  readonly coreName: string;
+  readonly note: BegunCoreNote;
   readonly saves: BatterySaves;
   readonly #file: GameFile;
   readonly #isShared: boolean;
-  readonly #note: BegunCoreNote;
 
   static async open(
     coreFile: CoreFile,
@@ -51,9 +53,8 @@ export class OpenedGame {
       if (launch.controllerDeviceId) core.plugInController(launch.controllerDeviceId);
       const saves = new BatterySaves(core, saveDirectoryPath, reportSaves);
       await saves.restore();
-      await note.write(coreFile.name);
-      const coreBuild = `${coreFile.name} ${core.version}`;
-      return new OpenedGame(core, coreBuild, isShared, file, saves, note);
+      await note.begin(coreFile);
+      return new OpenedGame(core, coreFile.name, isShared, file, saves, note);
     } catch (error) {
       await core.close();
       await file?.dispose();
@@ -64,15 +65,16 @@ export class OpenedGame {
 
   private constructor(
     core: LoadedCore,
-    coreBuild: string,
+    coreName: string,
     isShared: boolean,
     file: GameFile,
     saves: BatterySaves,
     note: BegunCoreNote,
   ) {
-    this.#note = note;
+    this.note = note;
     this.core = core;
-    this.coreBuild = coreBuild;
+    this.coreName = coreName;
+    this.coreBuild = `${coreName} ${core.version}`;
     this.#isShared = isShared;
     this.#file = file;
     this.saves = saves;
@@ -84,15 +86,15 @@ export class OpenedGame {
 
   async saveState(): Promise<Buffer> {
     const state = await this.core.saveState();
-    await this.#note.keep();
     // Some cores play on to the next place where they can save, so whoever saves is a bit ahead.
     if (this.#isShared) await this.core.loadState(state);
-    return addDisc(state, this.core.discDrive, { isShared: this.#isShared });
+    const noted = this.#isShared ? state : addCoreName(state, this.coreName);
+    return addDisc(noted, this.core.discDrive, { isShared: this.#isShared });
   }
 
   async close(): Promise<void> {
     await this.core.close();
     await this.#file.dispose();
-    await this.#note.forgetUnused();
+    await this.note.forgetUnused();
   }
 }
