@@ -52,7 +52,8 @@ export class DesktopBackupActiveSaveStateImporter {
     const backupStatePaths = new Set<string>();
     let importedSaveStateCount = 0;
     let importedSaveStateLibraryEntryCount = 0;
-    await forEachGame(groupSaveStateRecords(backup.listFiles("saveState")), async (slot) => {
+    const files = backup.listFiles("saveState");
+    await forEachGame(files, groupSaveStateRecords, async (slot) => {
       const { previewFilePath, stateFilePath } = this.resolveFiles(slot);
       const existing = findManagedFile(stateFilePath);
       if (existing && (await hasContentOf(stateFilePath, slot.stateRecord))) {

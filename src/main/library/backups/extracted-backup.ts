@@ -29,15 +29,19 @@ export function listGameFiles(
   });
 }
 
-/** Some games at a time, since each step waits for the disk; what one game gets, in its order. */
-export async function forEachGame<Item extends { resolution: BackupTargetGameResolution }>(
-  items: Iterable<Item>,
+/**
+ * Some games at a time, since each step waits for the disk; what one game gets, in its order. Its
+ * files are put together only then: those of thousands of games would hold up a running one.
+ */
+export async function forEachGame<Item>(
+  files: readonly GameFile[],
+  putTogether: (filesOfGame: readonly GameFile[]) => readonly Item[],
   work: (item: Item) => Promise<void>,
 ): Promise<void> {
   await letOthersRun();
-  const games = groupBy(items, ({ resolution }) => resolution.targetGameId);
-  await mapSideBySide([...games.values()], gamesAtOnce, async (itemsOfGame) => {
-    for (const item of itemsOfGame) await work(item);
+  const games = groupBy(files, ({ resolution }) => resolution.targetGameId);
+  await mapSideBySide([...games.values()], gamesAtOnce, async (filesOfGame) => {
+    for (const item of putTogether(filesOfGame)) await work(item);
   });
 }
 

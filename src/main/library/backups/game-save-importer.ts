@@ -72,7 +72,8 @@ export class DesktopBackupGameSaveImporter {
   ): Promise<number> {
     let setAsideCount = 0;
     const savedAt = toFolderSuffix(backup.manifest.createdAt);
-    await forEachGame(this.groupFiles(backup.listFiles("gameSave")), async (save) => {
+    const groupFiles = (files: readonly GameFile[]) => this.groupFiles(files);
+    await forEachGame(backup.listFiles("gameSave"), groupFiles, async (save) => {
       const { fileByRelativePath, folderPath, resolution } = save;
       const comparison = await compare(save);
       if (comparison === "equal") return;
@@ -97,22 +98,23 @@ export class DesktopBackupGameSaveImporter {
     backupStatePaths: ReadonlySet<string>,
   ): Promise<void> {
     const { fileByRelativePath, folderPath } = save;
+    const complete = (newPath: string) => this.fitToOwnStates(newPath, save, backupStatePaths);
+    if (!existsSync(folderPath)) {
+      return backup.moveFolder(fileByRelativePath, folderPath, complete);
+    }
     const newPath = createTemporaryPath(folderPath);
     const now = toFolderSuffix(new Date().toISOString());
     const formerPath = `${folderPath}.before-import-${now}`;
     try {
-      await backup.moveFolder(fileByRelativePath, newPath);
-      await this.fitToOwnStates(newPath, save, backupStatePaths);
-      const isThere = existsSync(folderPath);
-      if (isThere) await renamePatiently(folderPath, formerPath);
+      await backup.moveFolder(fileByRelativePath, newPath, complete);
+      await renamePatiently(folderPath, formerPath);
       await renamePatiently(newPath, folderPath).catch(async (error) => {
-        if (isThere) await renamePatiently(formerPath, folderPath);
+        await renamePatiently(formerPath, folderPath);
         throw error;
       });
-      if (isThere) await rmdir(formerPath).catch(() => {}); // an empty one
-    } catch (error) {
+      await rmdir(formerPath).catch(() => {}); // an empty one
+    } finally {
       await rm(newPath, { force: true, recursive: true });
-      throw error;
     }
   }
 
@@ -129,11 +131,15 @@ export class DesktopBackupGameSaveImporter {
         recursive: true,
       }).catch(ignoreMissing);
     if (existsSync(folderPath)) await keep(earlierSavesFolderName);
+    const statesPath = path.dirname(this.pathResolver.resolveSaveStateFilePath(gameId, "any"));
+    const ownStatePaths = listFolderFiles(statesPath)
+      .map(({ filePath }) => filePath)
+      .filter((filePath) => filePath.endsWith(".ss") && !backupStatePaths.has(filePath));
+    if (ownStatePaths.length === 0) return; // as for nearly all of thousands of games
     const ownSlotIds: string[] = [];
     for (const slotId of singlePlayerSaveStateSlotIds) {
       const { stateFilePath } = await this.slotService.findSlotFiles({ coreId, gameId, slotId });
-      const isOwn = existsSync(stateFilePath) && !backupStatePaths.has(stateFilePath);
-      if (isOwn) ownSlotIds.push(slotId);
+      if (ownStatePaths.includes(stateFilePath)) ownSlotIds.push(slotId);
     }
     if (ownSlotIds.length === 0) return;
     await rm(path.join(newPath, coreNoteFileName), { force: true });

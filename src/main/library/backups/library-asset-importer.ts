@@ -9,7 +9,7 @@ import type { DesktopManagedLibraryPathResolver } from "../managed/managed-libra
 import { isSafePathSegment, sanitizeManagedFileName } from "../managed/path-segments.ts";
 import { resolveRelativeGameContentPath } from "./archive-paths.ts";
 import type { BackupFileRecord } from "./backup-manifest.ts";
-import { type ExtractedBackup, forEachGame } from "./extracted-backup.ts";
+import { type ExtractedBackup, forEachGame, type GameFile } from "./extracted-backup.ts";
 import { hasContentOf, moveIntoPlace } from "./place-file.ts";
 import type { BackupTargetGameResolution } from "./target-games.ts";
 
@@ -23,12 +23,12 @@ export class DesktopBackupLibraryAssetImporter {
   /** Gives the number of games that are new. */
   async importRomFiles(backup: ExtractedBackup): Promise<number> {
     let count = 0;
-    const games = groupBy(backup.listFiles("rom"), ({ resolution }) => resolution);
-    const restored = Array.from(games, ([resolution, gameFiles]) => ({
-      files: gameFiles.map(({ file }) => file),
-      resolution,
-    }));
-    await forEachGame(restored, async ({ files, resolution }) => {
+    const groupFiles = (files: readonly GameFile[]) =>
+      Array.from(
+        groupBy(files, ({ resolution }) => resolution),
+        ([resolution, gameFiles]) => ({ files: gameFiles.map(({ file }) => file), resolution }),
+      );
+    await forEachGame(backup.listFiles("rom"), groupFiles, async ({ files, resolution }) => {
       const isImported = await this.importGame(resolution, files, backup);
       if (isImported && !resolution.existingIdenticalGameId) count += 1;
     });
@@ -70,7 +70,8 @@ export class DesktopBackupLibraryAssetImporter {
   async importScreenshotFiles(backup: ExtractedBackup): Promise<number> {
     const { screenshotsDirectoryPath } = this.pathResolver.getPaths();
     let count = 0;
-    await forEachGame(backup.listFiles("screenshot"), async ({ file, resolution }) => {
+    const files = backup.listFiles("screenshot");
+    await forEachGame(files, Array.from<GameFile>, async ({ file, resolution }) => {
       const { backupGame, targetGameId } = resolution;
       const relativePath = resolveRelativeGameContentPath(file.path, "screenshots", backupGame.id);
       const filePath = path.join(screenshotsDirectoryPath, targetGameId, relativePath);

@@ -34,8 +34,8 @@ export class DesktopBackupSaveStateLibraryEntryImporter {
 
   async importSaveStateLibraryEntries(backup: ExtractedBackup): Promise<number> {
     let count = 0;
-    const entries = groupSaveStateLibraryRecords(backup.listFiles("saveStateLibrary"));
-    await forEachGame(entries, async (entry) => {
+    const files = backup.listFiles("saveStateLibrary");
+    await forEachGame(files, groupSaveStateLibraryRecords, async (entry) => {
       if (await this.importEntry(backup, entry)) count += 1;
     });
     return count;

@@ -1,4 +1,3 @@
-import { existsSync } from "node:fs";
 import { mkdir, rm, stat } from "node:fs/promises";
 import path from "node:path";
 import {
@@ -42,7 +41,7 @@ export class DesktopSaveStateSlotService {
   async deleteSaveState(request: SaveStateSlotRequest): Promise<SaveStateSlot[]> {
     assertSlotRequest(request);
     const { current, legacy } = this.resolveSlotFiles(request);
-    const uncoversLegacy = legacy !== null && existsSync(current.stateFilePath);
+    const uncoversLegacy = legacy !== null && (await exists(current.stateFilePath));
     const deleted = legacy === null || uncoversLegacy ? [current] : [current, legacy];
     const filePaths = deleted.flatMap((files) => [files.stateFilePath, files.previewFilePath]);
     await Promise.all(filePaths.map((filePath) => rm(filePath, { force: true }).catch(() => {})));
@@ -84,7 +83,7 @@ export class DesktopSaveStateSlotService {
   /** The files that hold a slot's state at this moment, whichever layout they are in. */
   async findSlotFiles(request: SaveStateSlotRequest): Promise<SaveStateFiles> {
     const { current, legacy } = this.resolveSlotFiles(request);
-    return legacy === null || existsSync(current.stateFilePath) ? current : legacy;
+    return legacy === null || (await exists(current.stateFilePath)) ? current : legacy;
   }
 
   /** A room's games lie elsewhere, and start from a state that the players choose. */
@@ -155,4 +154,8 @@ function assertSlotRequest(request: SaveStateSlotRequest): void {
   const ids = [request.gameId, request.slotId, request.coreId ?? "none"];
   if (!ids.every(isSafePathSegment)) throw new Error("Invalid save state identifier.");
   assertNetplayCore(request);
+}
+
+async function exists(filePath: string): Promise<boolean> {
+  return (await stat(filePath).catch(() => null)) !== null;
 }
