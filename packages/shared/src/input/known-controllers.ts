@@ -9,7 +9,7 @@ import { controllerPlayerIndexes } from "./vocabulary.ts";
 
 const idOf = ({ id }: { id: ControllerDeviceId }) => id;
 
-export interface ConnectedController extends KnownController {
+interface ConnectedController extends KnownController {
   /** Whom it serves in the running game. */
   playerIndex?: number | undefined;
 }

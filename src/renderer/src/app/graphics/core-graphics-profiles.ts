@@ -40,7 +40,7 @@ const descriptors: Record<DesktopCoreGraphicsProfile, CoreGraphicsProfileDescrip
     description: "Highest internal resolution targets for high-end systems.",
   },
 };
-export const coreGraphicsProfileDescriptors = Object.values(descriptors);
+const coreGraphicsProfileDescriptors = Object.values(descriptors);
 
 const macCoreGraphicsProfileDescriptors: readonly CoreGraphicsProfileDescriptor[] = [
   nativeCoreGraphicsProfileDescriptor,
