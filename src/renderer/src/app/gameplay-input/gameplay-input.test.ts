@@ -359,7 +359,10 @@ describe("what is held when the menu opens steers it only once it was let go", (
     [
       "a pedal or broken stick",
       ({ hold }) => hold("0:pad", [], [0, 1]),
-      ({ hold }) => hold("0:pad", [], [0, 0]),
+      ({ hold }) => {
+        hold("0:pad", [], [0, 0]);
+        vi.advanceTimersByTime(60);
+      },
     ],
     ["a button", ({ hold }) => hold("0:pad", [down]), ({ hold }) => hold("0:pad", [])],
     [
@@ -386,18 +389,19 @@ describe("what is held when the menu opens steers it only once it was let go", (
     expect(game.menu).toMatchObject([{ action: "down" }]);
   });
 
-  test("also at the other end, where a pedal rests once the foot is off it", () => {
+  const rest = (value: number) => Array.from({ length: 7 }, () => value);
+  test.each([
+    ["a pedal goes to its other end, where it rests", [-1, -0.4, 0, 0.4, ...rest(1)], []],
+    ["a broken stick trembles", [0.6, 0.5, 0.7, 0.45, 0.6, 0.46, ...rest(0.6)], []],
+    ["a stick is let go and soon pushed the other way", [1, 0.3, ...rest(0), -1], ["up"]],
+    ["a worn one rests beside the centre", [1, ...rest(0.3), 1], ["down"]],
+  ])("%s", (_, way, steers) => {
     const { hold, menu, setMenuVisible } = createGame();
-    hold("0:pad", [], [0, -1]);
+    hold("0:pad", [], [0, way[0] ?? 0]);
     setMenuVisible(true);
     menu.length = 0;
-    for (const way of [-0.4, 0, 0.4, 1]) hold("0:pad", [], [0, way]);
-    vi.advanceTimersByTime(1000);
-    expect(menu).toEqual([]);
-    hold("0:pad", [], [0, 0]);
-    vi.advanceTimersByTime(1000);
-    hold("0:pad", [], [0, -1]);
-    expect(menu).toMatchObject([{ action: "up" }]);
+    for (const value of way) hold("0:pad", [], [0, value]);
+    expect(menu.map(({ action }) => action)).toEqual(steers);
   });
 
   test("while the pad's other inputs steer at once, also in the same direction", () => {
@@ -472,8 +476,24 @@ test("a stick that was asked for steers no menu, however slowly it is pushed fro
   hold("0:pad", [], [1]);
   expect(menu).toEqual([]);
   hold("0:pad", [], [0.1]);
+  vi.advanceTimersByTime(60);
   hold("0:pad", [], [1]);
   expect(menu).toMatchObject([{ action: "right" }]);
+});
+
+test("a pedal that was asked for steers no menu when it is back where it rests", () => {
+  const { hold, menu, padCapture, setMenuVisible } = createGame();
+  hold("0:pad", [], [0, -1]);
+  setMenuVisible(true);
+  menu.length = 0;
+  const end = padCapture.begin();
+  hold("0:pad", [], [0, -1]);
+  hold("0:pad", [], [0, 1]);
+  vi.advanceTimersByTime(1000);
+  hold("0:pad", [], [0, -1]);
+  end();
+  vi.advanceTimersByTime(1000);
+  expect(menu).toEqual([]);
 });
 
 test("a key that is still down when the menu closes must be pressed again", () => {

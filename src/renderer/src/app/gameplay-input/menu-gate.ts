@@ -1,62 +1,62 @@
 import type { Pad } from "./gamepads.ts";
 import type { HeldInput } from "./input-state-reader.ts";
 
-/** A pressed pedal that is let go needs no longer for the way to its other end, where it rests. */
-const longestWayBackMs = 500;
+/** A stick that was let go stands still for so long, also a worn one. A pedal only passes the middle. */
+const shortestRestMs = 50;
+const largestTremble = 0.05;
+/** The middle ends here, as a part of the way to where a direction is pressed. */
+const middle = 0.8;
 
 /**
  * Keeps from the menu what was held when it opened, or when its pad was plugged in, until that is let
  * go. Pedals, throttles and broken sticks rest at an end.
  */
 export class MenuGate {
-  #heldBack: HeldInput = { keys: new Set(), pads: [] };
-  /** The end at which each axis was last held back. */
-  readonly #ends = new Map<string, { heldAt: number; value: number }>();
+  #heldKeys: readonly string[] = [];
+  #pads = new Map<string, PadGate>();
 
   /** To be called at each tick. Gives what may steer the menu. */
-  pass(held: HeldInput, isMenuVisible: boolean, pressThreshold: number): HeldInput {
-    const { keys, pads } = held;
-    if (!isMenuVisible) {
-      this.#heldBack = { keys: new Set(keys), pads };
-      return held;
-    }
-    const before = this.#heldBack;
-    const heldBack = pads.map((pad) => {
-      const earlier = before.pads.find((it) => it?.deviceId === pad?.deviceId) ?? pad;
-      return pad && earlier && this.#keepHeld(pad, earlier, pressThreshold);
-    });
-    this.#heldBack = {
-      keys: new Set([...before.keys].filter((code) => keys.has(code))),
-      pads: heldBack,
-    };
+  pass({ keys, pads }: HeldInput, isMenuVisible: boolean, pressThreshold: number): HeldInput {
+    this.#heldKeys = [...keys].filter((code) => !isMenuVisible || this.#heldKeys.includes(code));
+    const before = this.#pads;
+    this.#pads = new Map();
     return {
-      keys: new Set([...keys].filter((code) => !before.keys.has(code))),
-      pads: pads.map((pad, index) => pad && leaveOut(pad, heldBack[index])),
+      keys: new Set([...keys].filter((code) => !this.#heldKeys.includes(code))),
+      pads: pads.map((pad) => {
+        if (!pad) return undefined;
+        const gate = before.get(pad.deviceId) ?? new PadGate(pad);
+        this.#pads.set(pad.deviceId, gate);
+        return gate.pass(pad, isMenuVisible, pressThreshold);
+      }),
     };
-  }
-
-  /** The pad with what is held on it since earlier. */
-  #keepHeld(pad: Pad, earlier: Pad, pressThreshold: number): Pad {
-    const isAtEnd = (value: number) => Math.abs(value) >= pressThreshold;
-    const axes = pad.axes.map((value, index) => {
-      const before = earlier.axes[index] ?? 0;
-      const end = this.#ends.get(`${pad.deviceId} ${index}`);
-      const isStillThere = isAtEnd(before) && value * before > 0;
-      const isBackAtRest =
-        end && value * end.value < 0 && performance.now() - end.heldAt < longestWayBackMs;
-      if (!isAtEnd(value) || !(isStillThere || isBackAtRest)) return 0;
-      this.#ends.set(`${pad.deviceId} ${index}`, { heldAt: performance.now(), value });
-      return value;
-    });
-    const buttons = pad.buttons.map((isHeld, index) => isHeld && earlier.buttons[index] === true);
-    return { ...pad, axes, buttons };
   }
 }
 
-function leaveOut(pad: Pad, heldBack: Pad | undefined): Pad {
-  return {
-    ...pad,
-    axes: pad.axes.map((value, index) => (heldBack?.axes[index] ? 0 : value)),
-    buttons: pad.buttons.map((isHeld, index) => isHeld && !heldBack?.buttons[index]),
-  };
+class PadGate {
+  #axes: readonly { isLetGo: boolean; since: number; value: number }[] = [];
+  #heldButtons: readonly boolean[];
+
+  constructor({ buttons }: Pad) {
+    this.#heldButtons = buttons;
+  }
+
+  pass(pad: Pad, isMenuVisible: boolean, pressThreshold: number): Pad {
+    const now = performance.now();
+    this.#heldButtons = pad.buttons.map(
+      (isHeld, index) => isHeld && (!isMenuVisible || this.#heldButtons[index] === true),
+    );
+    this.#axes = pad.axes.map((value, index) => {
+      const before = this.#axes[index];
+      const isStill = before && Math.abs(value - before.value) <= largestTremble;
+      const rest = isStill ? before : { since: now, value };
+      const isAtRest =
+        Math.abs(value) < pressThreshold * middle && now - rest.since >= shortestRestMs;
+      return { ...rest, isLetGo: isAtRest || (isMenuVisible && before?.isLetGo === true) };
+    });
+    return {
+      ...pad,
+      axes: pad.axes.map((value, index) => (this.#axes[index]?.isLetGo ? value : 0)),
+      buttons: pad.buttons.map((isHeld, index) => isHeld && !this.#heldButtons[index]),
+    };
+  }
 }

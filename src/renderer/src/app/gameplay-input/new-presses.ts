@@ -8,11 +8,11 @@ export const leastMovement = 0.25;
 /** Tells what is pressed on a pad since a moment from what was held then, until that is let go. */
 export class NewPresses {
   /** Triggers may rest at one end. */
-  readonly #restingAxes: readonly number[];
+  readonly restingAxes: readonly number[];
   #heldSinceBefore: readonly boolean[];
 
   constructor({ axes, buttons }: Pad) {
-    this.#restingAxes = axes;
+    this.restingAxes = axes;
     this.#heldSinceBefore = buttons;
   }
 
@@ -24,7 +24,7 @@ export class NewPresses {
     return {
       ...pad,
       axes: pad.axes.map((value, index) => {
-        const movedOutwards = (value - (this.#restingAxes[index] ?? 0)) * Math.sign(value);
+        const movedOutwards = (value - (this.restingAxes[index] ?? 0)) * Math.sign(value);
         return movedOutwards >= leastMovement ? value : 0;
       }),
       buttons: pad.buttons.map((isHeld, index) => isHeld && !this.#heldSinceBefore[index]),

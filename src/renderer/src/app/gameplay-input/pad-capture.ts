@@ -32,7 +32,9 @@ export class PadCapture {
     // What was held before stays so, or it would count as pressed anew in the end.
     return {
       ...pad,
-      axes: pad.axes.map((value, index) => (axes[index] === 0 ? value : 0)),
+      axes: pad.axes.map((value, index) =>
+        axes[index] === 0 ? value : (presses.restingAxes[index] ?? 0),
+      ),
       buttons: pad.buttons.map((held, index) => held && !buttons[index]),
     };
   };
