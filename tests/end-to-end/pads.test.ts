@@ -1,4 +1,3 @@
-import { setTimeout as delay } from "node:timers/promises";
 import type { SetInputStatePayload } from "@retrovane/shared/emulation";
 import { beforeEach, expect, test } from "vitest";
 import { writeTestGame } from "../fixtures/games/build.ts";
@@ -40,9 +39,7 @@ test.each([
 ])("with nothing stored %s plays, and saves as the menu's hints say", async (id, lower, right) => {
   const { page } = application;
   const pads = new ScriptedPads(page);
-  const press = async (...buttons: PadButton[]) => {
-    for (const button of buttons) await pads.press(0, button);
-  };
+  const press = (...buttons: PadButton[]) => pads.pressInMenu(0, ...buttons);
   const see = (text: string) => page.waitForSelector(`::-p-text(${text})`);
   await pads.plugIn(0, id);
   await chooseGame(page, "snes");
@@ -55,7 +52,9 @@ test.each([
 
   await pads.press(0, "select", "start");
   await see(`${lower} / Enter selects`);
-  await press("down", "south", "south");
+  await press("down", "south");
+  await see("Empty slot");
+  await press("south");
   await page.waitForSelector("[aria-label='Slot 1'] img");
   const saveCount = await countSaves();
   await press("south");
@@ -67,7 +66,6 @@ test.each([
   expect(await countSaves()).toBe(saveCount);
   await press("south");
   await page.waitForSelector("[role=alertdialog]");
-  await delay(250); // sooner nobody can have read it
   await press("south");
   await expect.poll(countSaves).toBe(saveCount + 1);
   await pads.press(0, "select", "start");

@@ -1,4 +1,3 @@
-import { setTimeout as delay } from "node:timers/promises";
 import type { LoadRomPayload, SetInputStatePayload } from "@retrovane/shared/emulation";
 import { beforeEach, expect, test } from "vitest";
 import { writeTestGame } from "../fixtures/games/build.ts";
@@ -40,7 +39,6 @@ test("saves, asks before it saves over, loads, and goes on without a press, by p
   expect(await readPreview()).toBe(saved);
   await press("south");
   await see("Slot 1 already has a save.");
-  await delay(250); // sooner nobody can have read it
   await press("south");
   await waitUntil(
     page,
@@ -71,15 +69,15 @@ test("two equal pads change hands, and a stick feels as it is set", async () => 
   await expect.poll(readStick).toBeGreaterThan(0);
   const fullPush = await readStick();
   await pads.hold(0, []);
-  await pressPad(1, "home");
+  await pads.pressInMenu(1, "home");
   await see("Resume Game");
   const readLastCommands = async () =>
     (await application.readRunnerCommands()).slice(-2).map(({ name }) => name);
   await expect.poll(readLastCommands).toEqual(["setInputState", "pause"]);
 
-  await pressPad(1, "down", "down", "down", "south");
+  await pads.pressInMenu(1, "down", "down", "down", "south");
   await see("Player 2 · Xbox Wireless Controller (2)");
-  await Promise.all([see("Player 1 input updated."), pressPad(1, "right")]);
+  await Promise.all([see("Player 1 input updated."), pads.pressInMenu(1, "right")]);
   const { page } = application;
   const assignedIds = await page.evaluate(async () => {
     const settings = await window.retrovaneDesktop.getControllerSettings();
@@ -89,7 +87,7 @@ test("two equal pads change hands, and a stick feels as it is set", async () => 
 
   await page.locator("::-p-aria(Sensitivity)").click({ offset: { x: 1, y: 8 } });
   await see("0.5x");
-  await pressPad(1, "east", "east");
+  await pads.pressInMenu(1, "east", "east");
   await page.waitForSelector("[aria-label='In-game menu']", { hidden: true });
   await pads.hold(1, [], [1, 0]);
   await expect.poll(readStick).toBe(fullPush / 2);
@@ -172,11 +170,7 @@ async function play(game: Pick<LoadRomPayload, "coreId" | "platformId" | "title"
 }
 
 async function press(...buttons: PadButton[]): Promise<void> {
-  await pressPad(0, ...buttons);
-}
-
-async function pressPad(slot: number, ...buttons: PadButton[]): Promise<void> {
-  for (const button of buttons) await pads.press(slot, button);
+  await pads.pressInMenu(0, ...buttons);
 }
 
 /** For as long as the game needs to see it. */

@@ -1,3 +1,4 @@
+import { setTimeout as delay } from "node:timers/promises";
 import type { Page } from "puppeteer-core";
 
 /** A standard pad's buttons, in its order. */
@@ -49,6 +50,14 @@ export class ScriptedPads {
   /** Presses the buttons together and lets go, so soon that no slow page takes them for held. */
   async press(slot: number, ...buttons: PadButton[]): Promise<void> {
     await this.#show([this.#change(slot, buttons), this.#change(slot, [])]);
+  }
+
+  /** Presses one after the other, as somebody does who reads what the pause menu shows. */
+  async pressInMenu(slot: number, ...buttons: PadButton[]): Promise<void> {
+    for (const button of buttons) {
+      if (button === "south") await delay(250); // sooner it does nothing to what has just appeared
+      await this.press(slot, button);
+    }
   }
 
   /** Gives the state of all pads from then on. */

@@ -63,13 +63,22 @@ const keyHints = ["A / Enter selects", "B goes back", "Menu / Esc closes"];
 
 /** Not marked as modal: that would take the keys from the loop that drives it. */
 export function InGamePauseMenu({ session }: PanelProps) {
-  const { pauseMenu, saveStates } = useApplication();
+  const { pauseMenu, pauseMenuActions, saveStates } = useApplication();
   const panelId = useStore(pauseMenu.store, ({ activePanelId }) => activePanelId);
   const overwrittenSlotId = useStore(saveStates.store, (state) => state.pendingOverwriteSlotId);
   useEffect(() => leaveTitleBar, []);
   const Panel = panelId ? panels[panelId] : InGamePauseMenuMainPanel;
   return (
-    <div role="dialog" aria-label="In-game menu" className={styles.menu} {...useMenuKeys()}>
+    <div
+      role="dialog"
+      aria-label="In-game menu"
+      className={styles.menu}
+      onClickCapture={(event) => {
+        const isDoubleClick = event.detail > 1;
+        if (isDoubleClick && pauseMenuActions.isTooSoon()) event.stopPropagation();
+      }}
+      {...useMenuKeys()}
+    >
       <PixelStrip />
       <HighlightAnnouncer>
         <div className={styles.columns} inert={overwrittenSlotId !== undefined}>

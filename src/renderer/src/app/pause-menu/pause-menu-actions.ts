@@ -32,6 +32,7 @@ import {
   shouldSuppressRunStatePauseMenu,
   syncingToast,
 } from "./shared-room.ts";
+import { UnreadContent } from "./unread-content.ts";
 
 export interface PauseMenuActionDependencies {
   cheats: Cheats;
@@ -54,10 +55,12 @@ export interface PauseMenuActionDependencies {
 /** Turns what is pressed in the pause menu, or clicked, into what happens to the running game. */
 export class PauseMenuActions {
   readonly #dependencies: PauseMenuActionDependencies;
+  readonly #unreadContent: UnreadContent;
   #lastRunStateChange: Promise<unknown> = Promise.resolve();
 
   constructor(dependencies: PauseMenuActionDependencies) {
     this.#dependencies = dependencies;
+    this.#unreadContent = new UnreadContent(dependencies);
   }
 
   isMenuVisible = (): boolean => {
@@ -73,6 +76,9 @@ export class PauseMenuActions {
 
   listItems = (): readonly PauseMenuItem[] =>
     filterPauseMenuItems(pauseMenuItems, this.#isMultiplayerActive());
+
+  /** Whether a press that was meant for something else would act on what has just appeared. */
+  isTooSoon = (): boolean => this.#unreadContent.isThere;
 
   /** One sample has one effect at most. */
   dispatchPressedMenuActions = ({ actions }: MenuInputState): void => {
@@ -101,6 +107,8 @@ export class PauseMenuActions {
       if (isAsked) saveStates.cancelOverwriteSaveStateSlot();
       else if (activePanelId) this.closeGameplayToolsPanel();
       else this.#goOn(session);
+    } else if (isPressed("confirm") && this.isTooSoon()) {
+      return;
     } else if (isAsked) {
       if (isPressed("confirm")) saveStates.confirmOverwriteSaveStateSlot();
     } else if (this.#isMultiplayerActive() && isPauseMenuPanelBlocked(activePanelId)) {

@@ -27,6 +27,7 @@ const showRunState = () =>
   page.tellRunnerStatus({ ...playingRunner, activeSession: { ...game, runState } });
 const backEnd = {
   closeRom: vi.fn(async () => {}),
+  deleteCheatSet: vi.fn(async (): Promise<CheatSet[]> => []),
   deleteSaveState: vi.fn(async () => slots),
   // On a busy machine a game would last until its first autosave.
   getAppSettings: async () => ({
@@ -52,8 +53,19 @@ const backEnd = {
 };
 let page: ReturnType<typeof renderApp>;
 
+const readClock = performance.now.bind(performance);
+let skippedMs = 0;
+
 /** The keys are pressed and let go, one after the other; those in a list together. */
 async function press(...keys: (MenuActionId | MenuActionId[])[]): Promise<void> {
+  for (const key of keys) {
+    skippedMs += 250;
+    await pressAtOnce(key);
+  }
+}
+
+/** Before anybody can have read what is shown. */
+async function pressAtOnce(...keys: (MenuActionId | MenuActionId[])[]): Promise<void> {
   for (const held of keys.flatMap((key) => [[key].flat(), []])) {
     const actions = held.map((actionId) => ({ actionId, origins: [], pressed: true }));
     const dispatch = page.application.pauseMenuActions.dispatchPressedMenuActions;
@@ -67,6 +79,7 @@ const findToasts = () => page.application.toasts.store.getState().toasts.map(({ 
 beforeEach(async () => {
   localStorage.setItem("retrovane.desktop.firstRunNoticeSeen", "true");
   vi.clearAllMocks();
+  vi.spyOn(performance, "now").mockImplementation(() => readClock() + skippedMs);
   page = renderApp(backEnd);
   await screen.findByRole("main");
   runState = "running";
@@ -188,8 +201,6 @@ test("hides while the game closes; one that can't goes on", async () => {
 });
 
 test("asks before it saves over a slot; until then no key does anything else", async () => {
-  const clock = vi.spyOn(performance, "now").mockReturnValue(1000);
-  onTestFinished(() => clock.mockRestore());
   await press("toggleMenu", "down", "confirm", "confirm");
   const question = screen.getByRole("alertdialog", { description: /^Slot 1 already has a save/ });
   expect(document.activeElement).toBe(question);
@@ -198,10 +209,46 @@ test("asks before it saves over a slot; until then no key does anything else", a
   expect(document.activeElement).toBe(findMenu());
   expect(backEnd.saveState).not.toHaveBeenCalled();
   await press("confirm", "confirm");
-  expect(screen.queryByRole("alertdialog")).toBeTruthy(); // it can't have been read yet
-  clock.mockReturnValue(1250);
-  await press("confirm");
   expect(backEnd.saveState).toHaveBeenCalledOnce();
+});
+
+test("a press does nothing to what it can't have been meant for, as that has just appeared", async () => {
+  await press("toggleMenu", ...Array<MenuActionId>(5).fill("down"), "confirm");
+  await pressAtOnce("confirm");
+  expect(backEnd.saveVideoSettings).not.toHaveBeenCalled();
+  await press("confirm");
+  expect(backEnd.saveVideoSettings).toHaveBeenCalledOnce();
+
+  await press("back", "down", "down", "down", "down", "down", "down", "confirm", "confirm");
+  const { saveStates } = page.application;
+  await pressAtOnce("confirm");
+  fireEvent.click(screen.getByRole("button", { name: "Overwrite" }), { detail: 2 });
+  expect(saveStates.store.getState().pendingOverwriteSlotId).toBe("slot-1");
+  await pressAtOnce("back");
+  expect(saveStates.store.getState().pendingOverwriteSlotId).toBeUndefined();
+  expect(backEnd.saveState).not.toHaveBeenCalled();
+});
+
+test.each([
+  ["A", () => pressAtOnce("confirm")],
+  [
+    "the mouse",
+    async () => {
+      const [button] = screen.getAllByText("Delete");
+      await act(async () => fireEvent.click(button as HTMLElement, { detail: 2 }));
+    },
+  ],
+])("a quick second press of %s deletes no second cheat", async (_, pressAgain) => {
+  const [first, ...others] = ["Lives", "Time"].map(
+    (name) => ({ enabled: false, id: name, lines: [], name, type: "GB" }) as unknown as CheatSet,
+  );
+  backEnd.listCheatSets.mockResolvedValueOnce([first as CheatSet, ...others]);
+  backEnd.deleteCheatSet.mockResolvedValue(others);
+  await act(async () => page.application.panelActions.openCheats());
+  await press("down", "right", "confirm");
+  expect(screen.queryByText("Lives")).toBeNull();
+  await pressAgain();
+  expect(backEnd.deleteCheatSet).toHaveBeenCalledOnce();
 });
 
 test("tells screen readers what is highlighted, and what a key does there", async () => {

@@ -39,15 +39,11 @@ export interface SaveStatesDependencies
   showToast: ShowToast;
 }
 
-/** Worn buttons and double clicks answer a question sooner than anybody can read it. */
-const soonestAnswerMs = 250;
-
 /** Saves and loads the running game's states. */
 export class SaveStates {
   readonly store: StoreApi<SaveStatesState> = createStore(() => initialState);
   readonly #dependencies: SaveStatesDependencies;
   readonly #writes = new SaveStateWriteCoordinator();
-  #askedAt = 0;
   /** The game whose clean start must not take the place of the autosave from its last session. */
   #gameIdWithProtectedAutosave: string | undefined;
 
@@ -73,7 +69,6 @@ export class SaveStates {
   requestSaveStateSlot = async (slotId: SaveStateSlotId): Promise<void> => {
     const { saveStateSlots } = this.store.getState();
     if (saveStateSlots.some((slot) => slot.slotId === slotId && slot.exists)) {
-      this.#askedAt = performance.now();
       this.store.setState({ pendingOverwriteSlotId: slotId });
     } else {
       await this.#saveSlot(slotId);
@@ -82,7 +77,7 @@ export class SaveStates {
 
   confirmOverwriteSaveStateSlot = async (): Promise<void> => {
     const { pendingOverwriteSlotId } = this.store.getState();
-    if (!pendingOverwriteSlotId || performance.now() - this.#askedAt < soonestAnswerMs) return;
+    if (!pendingOverwriteSlotId) return;
     this.cancelOverwriteSaveStateSlot();
     await this.#saveSlot(pendingOverwriteSlotId);
   };
