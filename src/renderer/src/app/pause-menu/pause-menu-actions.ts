@@ -94,15 +94,18 @@ export class PauseMenuActions {
     }
     if (this.#dependencies.isDialogOpen()) return;
 
+    const isAsked = saveStates.store.getState().pendingOverwriteSlotId !== undefined;
     if (isPressed("toggleMenu")) {
       const toggle = pressed.find(({ actionId }) => actionId === "toggleMenu");
       const [origin] = [toggle, ...pressed].flatMap((action) => action?.origins ?? []);
-      this.togglePauseMenu(origin);
+      // Escape reaches only what lies on top.
+      const isEscape = origin?.controllerId === "keyboard";
+      if (isAsked && isEscape) saveStates.cancelOverwriteSaveStateSlot();
+      else this.togglePauseMenu(origin);
       return;
     }
     if (!this.isMenuVisible()) return;
     const { activePanelId } = pauseMenu.store.getState();
-    const isAsked = saveStates.store.getState().pendingOverwriteSlotId !== undefined;
     if (isPressed("back")) {
       if (isAsked) saveStates.cancelOverwriteSaveStateSlot();
       else if (activePanelId) this.closeGameplayToolsPanel();

@@ -212,6 +212,20 @@ test("asks before it saves over a slot; until then no key does anything else", a
   expect(backEnd.saveState).toHaveBeenCalledOnce();
 });
 
+test.each([
+  ["Escape only leaves the question", "keyboard", true],
+  ["a pad's Menu closes the menu with the question", "0:Pad", false],
+])("%s whether a slot is saved over", async (_, controllerId, staysOpen) => {
+  await press("toggleMenu", "down", "confirm", "confirm");
+  const origins = [{ controllerId, playerIndex: 0 }];
+  const actions = [{ actionId: "toggleMenu" as const, origins, pressed: true }];
+  const { pauseMenuActions } = page.application;
+  await act(async () => pauseMenuActions.dispatchPressedMenuActions({ actions, capturedAt: "" }));
+  await showRunState();
+  expect(screen.queryByRole("alertdialog")).toBeNull();
+  expect(Boolean(findMenu())).toBe(staysOpen);
+});
+
 test("a press does nothing to what it can't have been meant for, as that has just appeared", async () => {
   await press("toggleMenu", ...Array<MenuActionId>(5).fill("down"), "confirm");
   await pressAtOnce("confirm");
