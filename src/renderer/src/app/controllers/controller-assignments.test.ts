@@ -59,6 +59,18 @@ test("changes made while another is stored are all kept, those of the sticks in 
   expect(assignments.store.getState()).toEqual({ advancedChanges: {}, assignments: [] });
 });
 
+test("only a player who gets another controller is told so", async () => {
+  const { assignments, showToast } = createAssignments();
+  await assignments.assignPlayerController(0, "0:Pad");
+  expect(showToast).not.toHaveBeenCalled();
+  await assignments.assignPlayerController(0, "1:Pad");
+  expect(showToast).toHaveBeenCalledExactlyOnceWith({
+    message: "Player 1 input updated.",
+    title: "Controller updated",
+    tone: "success",
+  });
+});
+
 test("a stick's change that can't be stored is told and taken back, and the next one counts", async () => {
   const { assignments, getStored, saveControllerSettings, showToast } = createAssignments();
   saveControllerSettings.mockRejectedValueOnce(new Error("full"));

@@ -55,19 +55,22 @@ export class ControllerAssignments {
     return { ...settings, advanced: { ...settings.advanced, ...advancedChanges } };
   }
 
-  assignPlayerController = (playerIndex: number, controllerId: ControllerDeviceId) =>
-    this.#assign(
-      (settings) => {
-        const controllers = this.#dependencies.getConnectedControllers();
-        const remembered = rememberControllers(settings, controllers);
-        return assignControllerToPlayerSlot(remembered, controllerId, playerIndex);
-      },
-      { message: `Player ${playerIndex + 1} input updated.`, title: "Controller updated" },
+  /** A player who has the controller already keeps it for good, and is told nothing. */
+  assignPlayerController = (playerIndex: number, controllerId: ControllerDeviceId) => {
+    const remember = (settings: DesktopControllerSettingsSnapshot) =>
+      rememberControllers(settings, this.#dependencies.getConnectedControllers());
+    const isNew = !remember(this.readSettings()).playerAssignments.some(
+      (slot) => slot.playerIndex === playerIndex && slot.primaryControllerId === controllerId,
+    );
+    return this.#assign(
+      (settings) => assignControllerToPlayerSlot(remember(settings), controllerId, playerIndex),
+      isNew && { message: `Player ${playerIndex + 1} input updated.`, title: "Controller updated" },
       {
         message: "Controller assignment could not be saved.",
         title: "Controller update failed",
       },
     );
+  };
 
   assignKeyboardBackup = (playerIndex: number, enabled: boolean) =>
     this.#assign(
@@ -102,13 +105,17 @@ export class ControllerAssignments {
     if (!this.#nextAdvancedSave) this.store.setState({ advancedChanges: {} });
   }
 
-  async #assign(change: ControllerSettingsChange, success: Texts, failure: Texts): Promise<void> {
+  async #assign(
+    change: ControllerSettingsChange,
+    success: Texts | false,
+    failure: Texts,
+  ): Promise<void> {
     this.store.setState(({ assignments }) => ({ assignments: [...assignments, change] }));
     const isDone = await this.#change(change, failure);
     this.store.setState(({ assignments }) => ({
       assignments: assignments.filter((other) => other !== change),
     }));
-    if (isDone) this.#dependencies.showToast({ ...success, tone: "success" });
+    if (isDone && success) this.#dependencies.showToast({ ...success, tone: "success" });
   }
 
   async #change(change: ControllerSettingsChange, failure: Texts): Promise<boolean> {
