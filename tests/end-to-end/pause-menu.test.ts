@@ -117,6 +117,23 @@ test("what is set for good outlives the game, what is set for the session doesn'
   await page.waitForSelector("[aria-label='Shader preset']::-p-text(Off)");
 });
 
+test("a message that was there before the menu can still be read and dismissed", async () => {
+  await startOverFakeRunner();
+  const { page } = application;
+  await pads.plugIn(0);
+  await play({ coreId: "mgba", platformId: "gb", title: "Harbour" });
+  await pads.unplug(0);
+  const message = "[role='status']::-p-text(Controller disconnected)";
+  await page.locator(message).hover(); // keeps it there
+  await page.keyboard.press("Escape");
+  await see("Resume Game");
+  const isOnTop = await page.$eval(message, (shown) => {
+    const { height, width, x, y } = shown.getBoundingClientRect();
+    return shown.contains(document.elementFromPoint(x + width / 2, y + height / 2));
+  });
+  expect(isOnTop).toBe(true);
+});
+
 test("enlarged to 200 %, the whole picture and every item of the menu can be seen", async () => {
   await start();
   const { page } = application;
