@@ -7,6 +7,11 @@ const startPhases: readonly DesktopNetplayPhase[] = [
   "syncingState",
   "ready",
 ];
+/** Where a player is once another has left the game. */
+export const whereaboutsTexts = {
+  library: "The session was closed and you were returned to the library.",
+  lobby: "You are back in the lobby.",
+};
 const syncingMessage = "Checking compatibility and syncing the game.";
 
 /** What a change of the room's phase means to the player. */
@@ -41,13 +46,10 @@ export function resolveStatusToast(
   }
   const farewell = isInLobby
     ? {
-        message: "You are back in the lobby.",
+        message: whereaboutsTexts.lobby,
         title: message.replace("left multiplayer", "left the game"),
       }
-    : {
-        message: "The session was closed and you were returned to the library.",
-        title: message,
-      };
+    : { message: whereaboutsTexts.library, title: message };
   return { ...life, ...farewell, tone: "warning" };
 }
 

@@ -36,21 +36,29 @@ test.each(["playing", "idle"] as const)(
   },
 );
 
-test("who comes back to the lobby reads who closed the game, also when the lobby knows first", async () => {
+test("who comes back to the lobby reads who closed the game, and nothing of the lobby once that closes", async () => {
   const { application, tell } = renderApp({ leaveDesktopNetplayRoom: () => new Promise(() => {}) });
   const { store } = application.toasts;
   const room = { ...defaultDesktopNetplayStateSnapshot, inviteCode: "ROOM-01" };
-  await tell("desktopNetplayStateChanged", { ...room, phase: "playing" });
-  await tell("desktopNetplayLobbyStateChanged", {
+  const lobby = {
     ...defaultDesktopNetplayLobbyStateSnapshot,
     lobby: { lobbyId: "1", pendingLaunch: null, players: [], selectedGame: null },
     phase: "connected",
-  });
+  };
+  await tell("desktopNetplayStateChanged", { ...room, phase: "playing" });
+  await tell("desktopNetplayLobbyStateChanged", lobby);
   expect(store.getState().toasts).toMatchObject([{ title: "Game closed" }]);
   const errorMessage = "Player 1 left netplay.";
   await tell("desktopNetplayStateChanged", { ...room, errorMessage, phase: "error" });
   expect(store.getState().toasts).toMatchObject([
     { message: "You are back in the lobby.", title: "Player 1 left the game." },
+  ]);
+  await tell("desktopNetplayLobbyStateChanged", { ...lobby, phase: "closed" });
+  expect(store.getState().toasts).toMatchObject([
+    {
+      message: "The session was closed and you were returned to the library.",
+      title: "Player 1 left the game.",
+    },
   ]);
 });
 

@@ -3,6 +3,7 @@ import {
   resolvePersistentSyncToast,
   resolveStatusToast,
   syncToastKey,
+  whereaboutsTexts,
 } from "../netplay/room-toasts.ts";
 import { canCoordinatePause, isGameplayActive, syncingToast } from "../pause-menu/shared-room.ts";
 import type { DesktopToast } from "../toasts/toast-queue.ts";
@@ -77,13 +78,23 @@ export function followRoom(application: Application): () => void {
         : undefined,
     );
   };
+  const isInLobby = () => {
+    const { lobby: record, phase } = lobby.store.getState().snapshot;
+    return record !== null && phase !== "closed";
+  };
+  /** A host who ends the application leaves the game first, then the lobby. */
+  const correctWhereabouts = () => {
+    if (isInLobby()) return;
+    const shown = toasts.store.getState().toasts;
+    const farewell = shown.find(({ message }) => message === whereaboutsTexts.lobby);
+    if (farewell) toasts.showToast({ ...farewell, message: whereaboutsTexts.library });
+  };
 
   const subscriptions = [
+    lobby.store.subscribe(correctWhereabouts),
     netplay.store.subscribe(({ isOpening, snapshot }, before) => {
       if (snapshot === before.snapshot) return;
-      const { lobby: record, phase: lobbyPhase } = lobby.store.getState().snapshot;
-      const isInLobby = record !== null && lobbyPhase !== "closed";
-      const toast = resolveStatusToast(before.snapshot, snapshot, isInLobby);
+      const toast = resolveStatusToast(before.snapshot, snapshot, isInLobby());
       // Who asked for the room tells why there is none.
       if (toast && !(isOpening && snapshot.phase === "error")) toasts.showToast(toast);
       showWhile(syncToastKey, resolvePersistentSyncToast(snapshot));
