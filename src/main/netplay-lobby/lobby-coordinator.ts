@@ -216,7 +216,10 @@ export class DesktopNetplayLobbyCoordinator {
   }
 
   returnToLobby({ proposalId }: { proposalId: string }): Snapshot {
-    return this.send({ proposalId, type: "returnToLobby" });
+    const snapshot = this.send({ proposalId, type: "returnToLobby" });
+    // A guest may have failed to join because the game is gone.
+    if (this.machine.state.assignedPlayerIndex !== 0) this.readiness.reportAgain();
+    return snapshot;
   }
 
   refreshVoiceToken(): Snapshot {

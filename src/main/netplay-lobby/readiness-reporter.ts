@@ -60,7 +60,7 @@ export class DesktopNetplayLobbyReadinessReporter {
     this.readyProposalId = status === "ready" ? proposalId : undefined;
   }
 
-  /** A ROM was lent, or couldn't be. */
+  /** The selected ROM may be there now, or be gone. */
   reportAgain(lendingFailure?: Error): void {
     const sha256 = this.findSelection()?.game.contentSha256;
     this.reportedProposalId = undefined;
@@ -105,8 +105,10 @@ export class DesktopNetplayLobbyReadinessReporter {
     if (!isCurrent() || this.findSelection()?.proposalId !== proposalId) return;
     this.lobby.setSelectedLocalRom(rom);
     this.missingProposalId = rom ? undefined : proposalId;
-    if (!rom) this.reportMissingRom(selection);
-    else if (proposalId !== this.readyProposalId) {
+    if (!rom) {
+      this.readyProposalId = undefined;
+      this.reportMissingRom(selection);
+    } else if (proposalId !== this.readyProposalId) {
       this.lobby.sendReadiness({ detail: null, proposalId, status: "notReady" });
     }
     this.reportedProposalId = proposalId;

@@ -1,5 +1,5 @@
 import { createHash } from "node:crypto";
-import { mkdir, readdir, utimes, writeFile } from "node:fs/promises";
+import { mkdir, readdir, rm, utimes, writeFile } from "node:fs/promises";
 import path from "node:path";
 import { createTestFolder, readFiles, writeFiles } from "@retrovane/node-kit/testing/test-files";
 import type {
@@ -85,6 +85,29 @@ it("recognises a missing game once it was added to the library", async () => {
   libraryChanges.notify();
   await waitUntil(() => listReceived(connection).at(-1)?.status === "notReady");
   expect(coordinator.getSnapshot().selectedLocalLibraryGameId).toBe("a");
+});
+
+it("says that a guest's game is gone once it can't be played, and not that it is ready when it is back", async () => {
+  const folder = await createTestFolder({ "a.sfc": "rom" });
+  const filePath = path.join(folder, "a.sfc");
+  const games = [createTestGame(filePath, { id: "a" })];
+  const { change, coordinator, join, libraryChanges } = await startScriptedLobby({
+    games,
+    playerIndex: 1,
+  });
+  const connection = await join();
+  const listStatuses = () =>
+    listRequests(connection, "setGameReadiness").map(({ status }) => status);
+  change({ selectedGame: propose("1") });
+  await waitUntil(() => listStatuses().length === 1);
+  coordinator.setGameReadiness({ detail: null, proposalId: "1", status: "ready" });
+  await rm(filePath);
+  coordinator.returnToLobby({ proposalId: "1" });
+  await waitUntil(() => listStatuses().length === 3);
+  await writeFile(filePath, "rom");
+  libraryChanges.notify();
+  await waitUntil(() => listStatuses().length === 4);
+  expect(listStatuses()).toEqual(["notReady", "ready", "missingRom", "notReady"]);
 });
 
 it("lends a ROM to whoever lacks it, and tries again at most twice", async () => {

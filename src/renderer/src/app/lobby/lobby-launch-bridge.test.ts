@@ -225,6 +225,17 @@ test("a failed join is told of once, and isn't tried again", async () => {
   expect(guest.listToasts()).toEqual(["The room is full."]);
 });
 
+test("a host whose guest can't join is told so", async () => {
+  const host = await createPlayer("host");
+  await host.launch(preparing);
+  await host.launch(ready);
+  await host.launch(null);
+  expect(host.calls).toContain("leave room: lobby-control-plane");
+  expect(host.listToasts()).toEqual([
+    "The game didn't start on their computer. Launch it again once Player 2 is ready.",
+  ]);
+});
+
 test("an old room that ends late takes no new launch with it", async () => {
   const guest = await createPlayer("guest");
   await guest.launch(ready);

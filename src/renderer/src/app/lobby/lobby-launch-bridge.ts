@@ -17,6 +17,7 @@ import {
   createLobbyLaunchFailedToast,
   createLobbyLaunchingToast,
   lobbyGameOverToast,
+  lobbyGuestAbsentToast,
 } from "./lobby-toasts.ts";
 import { waitForLobbyLaunchSession } from "./wait-for-launch-session.ts";
 
@@ -109,7 +110,11 @@ export class LobbyLaunchBridge {
   /** Who is in a lobby plays in no room but the lobby's own. */
   async #leaveForeignRoom(): Promise<void> {
     const { lobby, netplay, showToast } = this.#dependencies;
-    showToast(lobbyGameOverToast); // the room may still tell who closed it
+    const { phase } = netplay.store.getState().snapshot;
+    const isGuestAbsent =
+      phase === "waitingForGuest" && this.#publishedRoom?.code === this.#roomCode;
+    // The room may still tell who closed it.
+    showToast(isGuestAbsent ? lobbyGuestAbsentToast : lobbyGameOverToast);
     await netplay.leaveRoom("lobby-control-plane");
     lobby.openModal();
   }

@@ -75,6 +75,13 @@ export const lobbyGameOverToast: DesktopToast = {
   tone: "warning",
 };
 
+export const lobbyGuestAbsentToast: DesktopToast = {
+  dedupeKey: launchToastKey,
+  message: "The game didn't start on their computer. Launch it again once Player 2 is ready.",
+  title: "Player 2 could not join",
+  tone: "warning",
+};
+
 export const lobbyInviteCopiedToast: DesktopToast = {
   message: "Lobby code copied.",
   title: "Copied",
