@@ -39,12 +39,16 @@ const countOf = (page: Page, filter: string) =>
 
 test("welcomes a new user, takes games, and keeps how they are sorted", async () => {
   const { folder } = application;
-  await application.answerDialogs([await writeTestGame("game-boy.gb", folder)]);
+  const gameBoyPath = await writeTestGame("game-boy.gb", folder);
+  await application.answerDialogs([gameBoyPath]);
   let { page } = await application.start({
     awaits: "[role='dialog']",
   });
   await pressButton(page, "Import Games");
   await page.waitForSelector("[aria-label='Play game boy']");
+  await application.answerDialogs([], [gameBoyPath]);
+  const addGames = () => page.evaluate(() => window.retrovaneDesktop.addImportedSources());
+  expect([(await addGames()).isCancelled, (await addGames()).isCancelled]).toEqual([true, false]);
 
   const link = path.join(folder, "advance.gba");
   await symlink(await writeTestGame("game-boy-advance.gba", path.join(folder, "far")), link);

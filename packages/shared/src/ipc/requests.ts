@@ -45,6 +45,7 @@ import type {
   DesktopInputMappingProfile,
 } from "../input/index.ts";
 import type {
+  DesktopLibraryImport,
   DesktopLibrarySnapshot as Library,
   LibraryDiscSetUpdatePayload,
   LibraryGameLaunchPreferencesUpdatePayload,
@@ -165,7 +166,7 @@ export const desktopIpcRequests = {
     getWholeLibrarySnapshot: request<Library>(),
     /** What else the back end has to do at its start waits for this. */
     reportLibraryShown: request<void>(),
-    addImportedSources: request<Library>(),
+    addImportedSources: request<DesktopLibraryImport>(),
     addImportedSourcePaths: requestWith<{ importedSourcePaths: string[] }, Library>(),
     removeImportedSource: requestWith<string, Library>(),
     addWatchFolder: request<Library>(),

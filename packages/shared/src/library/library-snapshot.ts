@@ -17,3 +17,9 @@ export interface DesktopLibrarySnapshot {
   libraryGames: LibraryGame[];
   watchFolders: DesktopLibraryWatchFolder[];
 }
+
+/** The library once files were added to it. */
+export interface DesktopLibraryImport extends DesktopLibrarySnapshot {
+  /** The user was asked for files and has chosen none. */
+  isCancelled?: boolean;
+}

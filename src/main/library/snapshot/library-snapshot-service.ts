@@ -2,6 +2,7 @@ import { stat } from "node:fs/promises";
 import type { DesktopArchiveReaderFactory } from "@retrovane/node-kit/archive/archive-reader-factory";
 import { restoreDiskPath } from "@retrovane/node-kit/disk-names";
 import {
+  type DesktopLibraryImport,
   type DesktopLibrarySnapshot,
   type LibraryDiscSetUpdatePayload,
   type LibraryGame,
@@ -128,10 +129,10 @@ export class DesktopLibrarySnapshotService {
     return this.reader.readFoundTitles();
   }
 
-  async addImportedSources(): Promise<DesktopLibrarySnapshot> {
-    return this.addImportedSourcePaths(
-      await this.services.importedSourceSelectionDialog.chooseMany(),
-    );
+  async addImportedSources(): Promise<DesktopLibraryImport> {
+    const sourcePaths = await this.services.importedSourceSelectionDialog.chooseMany();
+    const snapshot = await this.addImportedSourcePaths(sourcePaths);
+    return { ...snapshot, isCancelled: sourcePaths.length === 0 };
   }
 
   /** Imports run one after another. */

@@ -1,4 +1,8 @@
-import { idleProgressSnapshot, type LibraryGame } from "@retrovane/shared/library";
+import {
+  type DesktopLibraryImport,
+  idleProgressSnapshot,
+  type LibraryGame,
+} from "@retrovane/shared/library";
 import type { PlatformDescriptor } from "@retrovane/shared/platform";
 import { expect, test, vi } from "vitest";
 import type { DesktopToast } from "../toasts/toast-queue.ts";
@@ -36,7 +40,7 @@ function createLibrary(stored: string | null = null) {
     watchFolders: [],
   };
   const toasts: DesktopToast[] = [];
-  const change = () => vi.fn(async () => snapshot);
+  const change = () => vi.fn(async (): Promise<DesktopLibraryImport> => snapshot);
   const dependencies = {
     addImportedSourcePaths: change(),
     addImportedSources: change(),
@@ -141,7 +145,7 @@ test("is importing until the last of several imports has ended, however they end
   expect(dependencies.refreshDesktopHomeModel).toHaveBeenCalledOnce();
 });
 
-test("tells when dropped files bring no game, but not when they bring a disc", async () => {
+test("tells when files bring no game, but not when they bring a disc or none are chosen", async () => {
   const { dependencies, library, snapshot, toasts } = createLibrary();
   const drop = (...names: string[]) =>
     library.importDroppedFiles(names.map((name) => new File([], name)));
@@ -165,6 +169,12 @@ test("tells when dropped files bring no game, but not when they bring a disc", a
   });
   await drop("disc 2.iso");
   expect(toasts).toHaveLength(2);
+
+  dependencies.addImportedSources.mockResolvedValueOnce({ ...snapshot, isCancelled: true });
+  await library.addImportedSources();
+  expect(toasts).toHaveLength(2);
+  await library.addImportedSources();
+  expect(toasts[2]).toEqual(toasts[1]);
 });
 
 test("a console that can't be changed is told to the user and to the caller", async () => {

@@ -1,4 +1,5 @@
 import {
+  type DesktopLibraryImport,
   idleProgressSnapshot,
   type LibraryDiscSetUpdatePayload,
   type LibraryGame,
@@ -134,7 +135,7 @@ export class Library {
     this.store.setState({ metadataProgress });
 
   addImportedSources = (): Promise<void> =>
-    this.#import("Import failed", this.#dependencies.addImportedSources);
+    this.#importFiles(this.#dependencies.addImportedSources);
 
   addWatchFolder = (): Promise<void> =>
     this.#import("Watch folder failed", this.#dependencies.addWatchFolder);
@@ -147,12 +148,7 @@ export class Library {
       showToast({ message, title: "Import failed", tone: "danger" });
       return;
     }
-    await this.#import("Import failed", async () => {
-      const knownIds = new Set(listContentIds(this.#libraryGames));
-      const { libraryGames } = await addImportedSourcePaths({ importedSourcePaths });
-      if (listContentIds(libraryGames).some((id) => !knownIds.has(id))) return;
-      showToast({ message: "", title: "Your library has these games.", tone: "success" });
-    });
+    await this.#importFiles(() => addImportedSourcePaths({ importedSourcePaths }));
   };
 
   /** Fails to its caller, as do all that return a value and those that say so. */
@@ -251,6 +247,16 @@ export class Library {
   async #change(request: () => Promise<unknown>): Promise<void> {
     await request();
     await this.#dependencies.refreshDesktopHomeModel();
+  }
+
+  #importFiles(request: () => Promise<DesktopLibraryImport>): Promise<void> {
+    return this.#import("Import failed", async () => {
+      const knownIds = new Set(listContentIds(this.#libraryGames));
+      const { isCancelled, libraryGames } = await request();
+      if (isCancelled || listContentIds(libraryGames).some((id) => !knownIds.has(id))) return;
+      const title = "Your library has these games.";
+      this.#dependencies.showToast({ message: "", title, tone: "success" });
+    });
   }
 
   async #import(failureTitle: string, request: () => Promise<unknown>): Promise<void> {
