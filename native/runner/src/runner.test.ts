@@ -516,6 +516,8 @@ test("says what is wrong with a launch, and still plays the next", async () => {
   const launch = await gameBoy();
   const broken = path.join(folder, "broken.gba");
   await writeFile(broken, "this is no game");
+  const emptied = path.join(folder, "emptied.gb");
+  await writeFile(emptied, "");
   const refusals: [Partial<RunnerLoadRomPayload>, string | RegExp][] = [
     [
       { coreId: "ppsspp", platformId: "psp" },
@@ -525,6 +527,10 @@ test("says what is wrong with a launch, and still plays the next", async () => {
     [
       { source: { filePath: path.join(folder, "gone.gb"), kind: "file" }, title: "Harbour" },
       /^The file of Harbour is missing\. Add the game to your library again\.$/,
+    ],
+    [
+      { source: { filePath: emptied, kind: "file" }, title: "Harbour" },
+      /^The file of Harbour is empty\. Add the game to your library again\.$/,
     ],
     [
       {

@@ -29,7 +29,7 @@ export async function openGameFile(
       : await unpack(source.archivePath, source.entryPath);
   try {
     const sizeBytes = (await stat(filePath)).size;
-    if (sizeBytes === 0) throw new Error("The game file is empty.");
+    if (sizeBytes === 0) throw new Error(describeMissingGame(gameId, title, "empty"));
     return { content: readByCore ? null : await readFile(filePath), dispose, filePath, sizeBytes };
   } catch (error) {
     await dispose();
