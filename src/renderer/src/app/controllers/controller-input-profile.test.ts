@@ -6,7 +6,7 @@ import { ControllerInputProfile } from "./controller-input-profile.ts";
 beforeEach(() => vi.useFakeTimers());
 afterEach(() => vi.useRealTimers());
 
-test("a pad is no longer said to be away once it is back, also in another slot", async () => {
+function createControllers() {
   const toasts = createToastQueue();
   let padIds: string[] = [];
   const controllers = new ControllerInputProfile({
@@ -25,12 +25,16 @@ test("a pad is no longer said to be away once it is back, also in another slot",
     padIds = ids;
     await controllers.refreshControllerState();
   };
-  const listMissing = () =>
+  const listToasts = (change: "connected" | "disconnected") =>
     toasts.store
       .getState()
-      .toasts.flatMap(({ message, title }) =>
-        title === "Controller disconnected" ? [message] : [],
-      );
+      .toasts.flatMap(({ message, title }) => (title === `Controller ${change}` ? [message] : []));
+  return { listToasts, plugIn };
+}
+
+test("a pad is no longer said to be away once it is back, also in another slot", async () => {
+  const { listToasts, plugIn } = createControllers();
+  const listMissing = () => listToasts("disconnected");
   await plugIn("0:Stick", "1:Pad");
   await plugIn();
   await plugIn("0:Pad");
@@ -40,4 +44,12 @@ test("a pad is no longer said to be away once it is back, also in another slot",
   await plugIn("0:Pad", "1:Stick");
   vi.advanceTimersByTime(1);
   expect(listMissing()).toEqual([]);
+});
+
+test("a pad that drops again at once is no longer said to be connected", async () => {
+  const { listToasts, plugIn } = createControllers();
+  await plugIn();
+  await plugIn("0:Stick", "1:Pad");
+  await plugIn("0:Stick");
+  expect([listToasts("connected"), listToasts("disconnected")]).toEqual([["0:Stick"], ["1:Pad"]]);
 });

@@ -20,6 +20,7 @@ export interface ControllerInputProfileState {
 }
 
 export interface ControllerInputProfileDependencies {
+  dismissToastByKey: ToastQueue["dismissToastByKey"];
   getActivePlatformId(): PlatformId | null;
   loadControllerSettings(): Promise<DesktopControllerSettingsSnapshot | null>;
   loadInputMappingProfile(): Promise<DesktopInputMappingProfile | null>;
@@ -135,7 +136,9 @@ export class ControllerInputProfile {
 
   #announce({ batteryLabel, id, label }: ControllerDeviceDescriptor, change: Change): void {
     const isConnected = change === "connected";
-    this.#dependencies.showToast({
+    const { dismissToastByKey, showToast } = this.#dependencies;
+    if (!isConnected) dismissToastByKey(createToastKey("connected", id));
+    showToast({
       dedupeKey: createToastKey(change, id),
       icon: isConnected ? "controllerConnected" : "controllerDisconnected",
       message: batteryLabel ? `${label} · ${batteryLabel}` : label,

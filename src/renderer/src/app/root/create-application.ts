@@ -172,6 +172,7 @@ export function createApplication(desktop: RetrovaneDesktopApi) {
   );
   const temporaryCoreMappings = new TemporaryCoreMappings(getActiveSession);
   const controllers = new ControllerInputProfile({
+    dismissToastByKey: toasts.dismissToastByKey,
     getActivePlatformId: () => getActiveSession()?.platformId ?? null,
     loadControllerSettings: services.loadControllerSettings,
     loadControllerState: () => controllerRepository.loadControllerState(),
