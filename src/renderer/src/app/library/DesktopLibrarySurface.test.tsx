@@ -110,7 +110,7 @@ test("takes dropped files, but no dropped text", async () => {
   expect(document.activeElement).toBe(card);
 });
 
-test("no longer says that a game's file is missing once games were added", async () => {
+test("no longer says that a game's file is missing once it was added again", async () => {
   const problem = "The file of Night Ferry is missing.";
   loadRom.mockRejectedValue(new Error(problem));
   const card = await findCard("Night Ferry");
@@ -120,6 +120,7 @@ test("no longer says that a game's file is missing once games were added", async
   expect(isSaidThere()).toBe(true);
   fireEvent.drop(place, { dataTransfer: { files: [new File([], "ferry.gb")], types: ["Files"] } });
   await waitFor(() => expect(isSaidThere()).toBe(false));
+  expect(screen.queryByText(problem)).toBeNull();
 });
 
 test("says why a game that needs a BIOS didn't start, once for each launch", async () => {

@@ -49,6 +49,7 @@ function createLibrary(stored: string | null = null) {
     getPathForFile: (file: File) => (file.name === "link" ? "" : `/games/${file.name}`),
     importArtworkAsset: vi.fn(async () => ({ coverAssetUrl: "new cover" })),
     localStorage: { getItem: () => stored, setItem: vi.fn() },
+    forgetLaunchError: vi.fn(),
     refreshDesktopHomeModel: vi.fn(async () => {}),
     refreshMissingLibraryGameMetadata: vi.fn(async () => idleProgressSnapshot),
     removeImportedSource: change(),
@@ -173,6 +174,7 @@ test("tells when files bring no game, but not when they bring a disc or none are
   dependencies.addImportedSources.mockResolvedValueOnce({ ...snapshot, isCancelled: true });
   await library.addImportedSources();
   expect(toasts).toHaveLength(2);
+  expect(dependencies.forgetLaunchError).toHaveBeenCalledOnce(); // nothing was repaired since
   await library.addImportedSources();
   expect(toasts[2]).toEqual(toasts[1]);
 });

@@ -15,7 +15,7 @@ import { describeFailure } from "../../plain-failures.ts";
 import type { DesktopServices } from "../services/desktop-services.ts";
 import type { PageStorage } from "../services/page-storage.ts";
 import { attempt } from "../toasts/attempt.ts";
-import type { ShowToast } from "../toasts/toast-queue.ts";
+import { launchToastKey, type ShowToast } from "../toasts/toast-queue.ts";
 import {
   createLibraryGameFilter,
   defaultLibrarySortKey,
@@ -51,6 +51,7 @@ export interface LibraryDependencies
     | "updateLibraryGameMetadata"
     | "updateLibraryGameSystem"
   > {
+  forgetLaunchError(): void;
   localStorage: PageStorage;
   /** Never fails. */
   refreshDesktopHomeModel: () => Promise<void>;
@@ -254,8 +255,15 @@ export class Library {
       const knownIds = new Set(listContentIds(this.#libraryGames));
       const { isCancelled, libraryGames } = await request();
       if (isCancelled || listContentIds(libraryGames).some((id) => !knownIds.has(id))) return;
+      // A launch may have asked for them, as the file of one was missing: this takes its message's place.
+      this.#dependencies.forgetLaunchError();
       const title = "Your library has these games.";
-      this.#dependencies.showToast({ message: "", title, tone: "success" });
+      this.#dependencies.showToast({
+        dedupeKey: launchToastKey,
+        message: "",
+        title,
+        tone: "success",
+      });
     });
   }
 

@@ -192,6 +192,7 @@ export function createApplication(desktop: RetrovaneDesktopApi) {
   });
   const library = new Library({
     ...services,
+    forgetLaunchError: () => session.forgetLaunchError(),
     localStorage: pageStorage,
     refreshDesktopHomeModel: home.refreshDesktopHomeModel,
     showToast,

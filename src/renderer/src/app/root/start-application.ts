@@ -1,4 +1,3 @@
-import { launchToastKey } from "../toasts/toast-queue.ts";
 import { announceLostGame } from "./announce-lost-game.ts";
 import type { Application } from "./create-application.ts";
 import { followHome } from "./follow-home.ts";
@@ -13,7 +12,7 @@ import { reportLobbyActivity } from "./report-lobby-activity.ts";
 /** Begins to follow the back end; the page lives as long as this does. */
 export function startApplication(application: Application): void {
   const { audioVideo, clips, controllers, home, library, runnerStatus, services } = application;
-  const { libraryView, romSettings, session, toasts, windowControls } = application;
+  const { libraryView, romSettings, windowControls } = application;
   followSession(application);
   announceLostGame(application);
   home.store.subscribe(({ desktopHomeModel }, before) => {
@@ -26,10 +25,6 @@ export function startApplication(application: Application): void {
     const isSameList =
       now.filteredLibraryGames === before.filteredLibraryGames && now.viewMode === before.viewMode;
     if (!isSameList) libraryView.clearAnyHoveredLibraryGameTooltip(); // its game may be gone
-    if (before.importActive && !now.importActive) {
-      session.forgetLaunchError(); // what was missing may be there now
-      toasts.retireToast(launchToastKey);
-    }
   });
   followHome(application);
   reportLibraryShown(application);
