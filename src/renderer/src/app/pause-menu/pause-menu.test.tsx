@@ -53,13 +53,13 @@ const backEnd = {
 };
 let page: ReturnType<typeof renderApp>;
 
-const readClock = performance.now.bind(performance);
-let skippedMs = 0;
+/** Stands still between presses, however busy the machine is. */
+let nowMs = 0;
 
 /** The keys are pressed and let go, one after the other; those in a list together. */
 async function press(...keys: (MenuActionId | MenuActionId[])[]): Promise<void> {
   for (const key of keys) {
-    skippedMs += 250;
+    nowMs += 250;
     await pressAtOnce(key);
   }
 }
@@ -79,7 +79,7 @@ const findToasts = () => page.application.toasts.store.getState().toasts.map(({ 
 beforeEach(async () => {
   localStorage.setItem("retrovane.desktop.firstRunNoticeSeen", "true");
   vi.clearAllMocks();
-  vi.spyOn(performance, "now").mockImplementation(() => readClock() + skippedMs);
+  vi.spyOn(performance, "now").mockImplementation(() => nowMs);
   page = renderApp(backEnd);
   await screen.findByRole("main");
   runState = "running";
