@@ -113,7 +113,7 @@ export class DesktopNetplayLobbyCoordinator {
       askAgain: () => this.readiness.askAgain(),
       getLobbyState,
       handleLendingFailure: (error) => this.readiness.reportAgain(error),
-      handleLendingStart: () => this.readiness.forgetLendingFailure(),
+      handleLendingStart: () => this.readiness.noteLendingStart(),
       handleLentRom: (sha256, filePath) => {
         parts.localRomFinder.addLentRom(sha256, filePath);
         this.readiness.reportAgain();

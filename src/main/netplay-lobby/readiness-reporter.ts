@@ -26,6 +26,7 @@ export class DesktopNetplayLobbyReadinessReporter {
   private reportedProposalId?: string;
   private readyProposalId?: string;
   private missingProposalId?: string;
+  /** Until a ROM is on its way: what was offered before has got lost, and so may the next words. */
   private isAskingAgain = false;
   private lendingFailure?: { message: string; sha256: string };
 
@@ -66,19 +67,19 @@ export class DesktopNetplayLobbyReadinessReporter {
     this.reportedProposalId = undefined;
     this.lendingFailure =
       lendingFailure && sha256 ? { message: lendingFailure.message, sha256 } : undefined;
-    this.isAskingAgain = this.lendingFailure !== undefined;
+    this.isAskingAgain ||= this.lendingFailure !== undefined;
     this.queueReport();
   }
 
   /** A missing ROM may have been offered while this player was away: the next report asks for it. */
   askAgain(): void {
-    if (this.missingProposalId === undefined) return;
     this.reportedProposalId = undefined;
-    this.isAskingAgain = true;
+    this.isAskingAgain = this.findSelection() !== null;
   }
 
   /** What went wrong before needn't be said while the ROM is on its way. */
-  forgetLendingFailure(): void {
+  noteLendingStart(): void {
+    this.isAskingAgain = false;
     if (this.lendingFailure) this.reportAgain();
   }
 
@@ -97,10 +98,7 @@ export class DesktopNetplayLobbyReadinessReporter {
       return;
     }
     const { game, proposalId } = selection;
-    if (proposalId === this.reportedProposalId && this.isReportKnown(proposalId)) {
-      this.isAskingAgain = false;
-      return;
-    }
+    if (proposalId === this.reportedProposalId && this.isReportKnown(proposalId)) return;
     const rom = await this.roms.find(game);
     if (!isCurrent() || this.findSelection()?.proposalId !== proposalId) return;
     this.lobby.setSelectedLocalRom(rom);
@@ -117,7 +115,7 @@ export class DesktopNetplayLobbyReadinessReporter {
   private reportMissingRom({ game, proposalId }: NetplayLobbySelectedGame): void {
     const failure =
       this.lendingFailure?.sha256 === game.contentSha256 ? this.lendingFailure : undefined;
-    if (this.isAskingAgain) {
+    if (this.isAskingAgain && proposalId !== this.reportedProposalId) {
       // The host lends a ROM again only to those who have said something else in between.
       this.lobby.sendReadiness({ detail: null, proposalId, status: "unknown" });
     }

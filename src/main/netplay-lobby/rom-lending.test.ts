@@ -127,6 +127,8 @@ it("lends a ROM to whoever lacks it, and tries again at most twice", async () =>
   change({ players: away, selectedGame: propose("1"), ...say("missingRom") });
   expect(await countRequests()).toBe(0);
   change({ players: [createPlayer(0), createPlayer(1)] });
+  expect(await countRequests()).toBe(0);
+  change(say("unknown"));
   change(say("missingRom"));
   change(say("missingRom", "an earlier one"));
   expect(await countRequests()).toBe(1);
@@ -137,10 +139,14 @@ it("lends a ROM to whoever lacks it, and tries again at most twice", async () =>
   }
   change({ players: [createPlayer(0), createPlayer(1, { connected: false, occupied: false })] });
   change({ players: [createPlayer(0), createPlayer(1)] }); // somebody else
+  change(say("unknown"));
+  change(say("missingRom"));
   expect(await countRequests()).toBe(4);
-  // What was granted while one of them was away is lost.
+  // What was granted while one of them was away is lost. The guest says so once back.
   change({ players: [createPlayer(0), createPlayer(1, { connected: false })] });
   change({ players: [createPlayer(0), createPlayer(1)] });
+  change(say("unknown"));
+  change(say("missingRom"));
   expect(await countRequests()).toBe(5);
   welcome(connection);
   expect(await countRequests()).toBe(6);
@@ -185,14 +191,20 @@ it("says why a ROM didn't arrive, so that the host can try again", async () => {
 
 it("asks again for a ROM that may have been offered while the line was broken", async () => {
   const { change, join, welcome } = await startScriptedLobby({ playerIndex: 1 });
+  // The application may have been started anew since.
+  change({ selectedGame: propose("1"), ...say("missingRom") });
   const connection = await join();
-  change({ selectedGame: propose("1") });
-  await waitUntil(() => connection.received.length === 1);
-  change(say("missingRom"));
+  const seeReports = async (count: number) => {
+    await waitUntil(() => connection.received.length === 2 * count);
+    const reports = listReceived(connection).map(({ status }) => status);
+    expect(reports).toEqual(Array(count).fill(["unknown", "missingRom"]).flat());
+  };
+  await seeReports(1);
   welcome(connection);
-  await waitUntil(() => connection.received.length === 3);
-  const reports = listReceived(connection).map(({ status }) => status);
-  expect(reports).toEqual(["missingRom", "unknown", "missingRom"]);
+  await seeReports(2);
+  // The relay drops what is said of the choice before.
+  change({ selectedGame: propose("2"), gameReadiness: [] });
+  await seeReports(3);
 });
 
 it("keeps a lent ROM as long as it may be played", async () => {

@@ -64,6 +64,7 @@ function startLending() {
     "guest away": () => setThere(false),
     "guest back": () => {
       setThere(true);
+      say("unknown");
       say("missingRom");
     },
     "upload ends": () => endUpload(),
@@ -86,12 +87,16 @@ it.each<[number, Step[]]>([
   [1, ["first piece sent", "upload ends"]],
   [1, ["guest away", "guest back", "first piece sent", "upload ends"]],
   [1, ["guest asks again", "first piece sent", "upload ends"]],
+  [1, ["guest away", "chosen anew", "guest back", "first piece sent", "upload ends"]],
   [2, ["first piece sent", "guest away", "upload ends", "guest back"]],
   [2, ["guest away", "chosen anew", "first piece sent", "upload ends", "guest back"]],
   // The relay may have offered it in between.
   [2, ["first piece sent", "guest away", "guest back", "upload ends"]],
   [2, ["first piece sent", "guest asks again", "upload ends"]],
   [2, ["first piece sent", "upload ends", "guest asks again"]],
+  // A lost line is no failure.
+  [5, ["upload ends", ...Array(4).fill(["guest away", "guest back"]).flat()]],
+  [3, ["upload ends", ...Array(4).fill("guest asks again")]],
 ])("a ROM is asked for %i times in all: %j", async (count, path) => {
   const { requestRomTransfer, steps } = startLending();
   for (const step of path) {

@@ -17,9 +17,10 @@ const mostRequests = 3;
 
 /** What the host has asked of the relay for one player. */
 interface LendingRequest {
+  /** Since a line broke: what that has cost is no failure. */
   count: number;
   isGranted: boolean;
-  /** An open one isn't repeated. */
+  /** An open one isn't repeated until the player says anew that the ROM is missing. */
   isOpen: boolean;
   proposalId: string;
 }
@@ -64,10 +65,13 @@ export class DesktopNetplayLobbyRomRelayController {
     else if (message.type === "romTransferUploadGranted") void this.upload(message.grant);
     if (isGameReceived("download", state)) endAll(this.downloads);
     else if (message.type === "romTransferDownloadReady") void this.download(message.grant);
-    const isStale = message.type === "error" && message.code === "staleLobbyEpoch";
-    // What was granted and offered while this player was away is lost.
-    if (isStale || message.type === "lobbyJoined") this.forgetOpenRequests();
-    if (message.type === "lobbyJoined" && this.downloads.size === 0) this.lobby.askAgain();
+    if (message.type === "lobbyJoined") {
+      // What was granted and offered while this player was away is lost.
+      this.changeRequests({ count: 0, isOpen: false });
+      if (this.downloads.size === 0) this.lobby.askAgain();
+    } else if (message.type === "error" && message.code === "staleLobbyEpoch") {
+      this.changeRequests({ isOpen: false });
+    }
   }
 
   /** The host's part; of everybody else this asks nothing. */
@@ -77,11 +81,10 @@ export class DesktopNetplayLobbyRomRelayController {
     const selected = lobby?.selectedGame;
     if (!selected || self?.role !== "host" || selected.game.isLendable === false) return;
     if (!selected.game.contentSha256) return;
-    for (const { connected, occupied, playerIndex } of lobby.players) {
+    for (const { connected, playerIndex } of lobby.players) {
       const request = this.requests.get(playerIndex);
-      // Who isn't there gets no grant, and whoever takes a free place is somebody else.
-      if (request && !connected) request.isOpen = false;
-      if (!occupied) this.requests.delete(playerIndex);
+      // Whoever comes, or comes back, asks anew.
+      if (request && !connected) Object.assign(request, { count: 0, isOpen: true });
     }
     for (const readiness of lobby.gameReadiness ?? []) {
       if (readiness.proposalId === selected.proposalId) this.requestTransfer(lobby, readiness);
@@ -114,16 +117,8 @@ export class DesktopNetplayLobbyRomRelayController {
     return request;
   }
 
-  /** Who is back before the last piece is offered what is being sent. */
-  private keepRequestsOfThosePresent(): void {
-    for (const { connected, playerIndex } of this.lobby.getLobbyState().lobby?.players ?? []) {
-      const request = this.requests.get(playerIndex);
-      if (request?.isGranted && connected) request.isOpen = true;
-    }
-  }
-
-  private forgetOpenRequests(): void {
-    for (const request of this.requests.values()) request.isOpen = false;
+  private changeRequests(changes: Partial<LendingRequest>): void {
+    for (const request of this.requests.values()) Object.assign(request, changes);
   }
 
   private async upload(grant: NetplayLobbyRomTransferGrant): Promise<void> {
@@ -138,10 +133,12 @@ export class DesktopNetplayLobbyRomRelayController {
         game,
         onProgress: (progress) => {
           onProgress(progress);
-          if (progress.bytesComplete < progress.bytesTotal) this.keepRequestsOfThosePresent();
+          if (progress.bytesComplete === progress.bytesTotal) return;
+          // Whoever has asked again before the last piece goes out is offered what is being sent.
+          for (const request of this.requests.values()) request.isOpen ||= request.isGranted;
         },
       });
-    await this.transfer(this.uploads, grant, move, () => this.forgetOpenRequests());
+    await this.transfer(this.uploads, grant, move, () => this.changeRequests({ isOpen: false }));
     this.requestTransfersForMissingPlayers();
   }
 
