@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from "node:util";
 import type {
   DesktopNetplayPhase,
   LobbyGameCandidate,
@@ -54,19 +55,21 @@ it.each<[string, Partial<NetplayLobby>[], Partial<NetplayLobby>, string[]]>([
   ["both had, unanswered", [], shows("Slot 2"), []],
   ["both had, and the relay writes it otherwise", [shows("Slot 1"), shows("SLOT 2")], {}, []],
   ["a launch is under way", [], { pendingLaunch: launch }, []],
+  ["a launch was under way", [{ pendingLaunch: launch }], { pendingLaunch: null }, []],
 ])("two quick choices after a reconnect, when %s", async (_, answers, changes, expected) => {
   const lobby = await startScriptedLobby();
   const { change, coordinator, join, reconnect } = lobby;
-  const see = (label: string) =>
-    waitUntil(() => coordinator.getSnapshot().lobby?.selectedGame?.proposalId === label);
+  const answer = async (changes: Partial<NetplayLobby>) => {
+    change(changes);
+    await waitUntil(() => {
+      const { lobby: seen } = coordinator.getSnapshot();
+      return isDeepStrictEqual({ ...seen, ...changes }, seen);
+    });
+  };
   await join();
-  change(shows("old"));
-  await see("old");
+  await answer(shows("old"));
   for (const label of ["Slot 1", "Slot 2"]) coordinator.selectGame({ game: start(label) });
-  for (const answer of answers) {
-    change(answer);
-    await see(String(answer.selectedGame?.proposalId));
-  }
+  for (const changes of answers) await answer(changes);
   // What is said again may be lost again.
   for (const change of [changes, {}]) {
     const repeated = await listRepeated(lobby, await reconnect(change), "selectGame");

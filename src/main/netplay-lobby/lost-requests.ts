@@ -15,7 +15,7 @@ interface LostRequestsLobby {
 
 /** What the host tells the lobby just as the line breaks is told again after the reconnect. */
 export class LostRequests {
-  /** Oldest first. The lobby answers each with a new proposal, or refuses it. */
+  /** Oldest first. The lobby answers each with a new proposal, refuses it, or drops it for a launch. */
   private choices: LobbyGameCandidate[] = [];
   private proposalId?: string;
   private room?: { launch: NetplayLobbyPendingLaunch; roomInviteCode: string };
@@ -44,8 +44,8 @@ export class LostRequests {
     const proposalId = lobby?.selectedGame?.proposalId;
     const isAnswer = proposalId !== this.proposalId;
     this.proposalId = proposalId;
+    if (type === "error" || lobby?.pendingLaunch) this.choices = [];
     if (type === "lobbyJoined" && lobby) this.repeat(lobby);
-    else if (type === "error") this.choices = [];
     else if (isAnswer) this.choices.shift();
   }
 
@@ -53,7 +53,7 @@ export class LostRequests {
     const choice = this.choices.at(-1);
     this.choices = [];
     if (pendingLaunch) this.repeatRoom(pendingLaunch);
-    else if (choice && !isSameChoice(choice, selectedGame?.game)) {
+    if (choice && !isSameChoice(choice, selectedGame?.game)) {
       this.lobby.selectGame({ game: choice });
     }
   }
