@@ -12,7 +12,6 @@ import {
   type DesktopNetplayCreateLobbyRequest,
   type DesktopNetplayLobbyStateSnapshot,
   type LobbyActivityKind,
-  type LobbyGameCandidate,
   type NetplayLobbyPreview,
   type NetplayTransferProgress,
   normalizeOptionalDesktopGamerTag,
@@ -30,7 +29,7 @@ import {
   sameTransferProgressStream,
 } from "./lobby-state-store.ts";
 import type { DesktopNetplayLocalRomFinder } from "./local-rom-finder.ts";
-import { LostRequests } from "./lost-requests.ts";
+import { type GameChoice, LostRequests } from "./lost-requests.ts";
 import { requireLobbyAnswer } from "./read-lobby-messages.ts";
 import {
   DesktopNetplayLobbyReadinessReporter,
@@ -95,7 +94,15 @@ export class DesktopNetplayLobbyCoordinator {
       onError: handleError,
       onMessage: (message) => this.handleMessage(message),
     });
-    this.lostRequests = new LostRequests(this, parts.rooms);
+    this.lostRequests = new LostRequests(
+      {
+        publishGameRoom: (room) => this.publishGameRoom(room),
+        selectGame: (choice) => this.selectGame(choice),
+        setSelectedStartingPoint: (selectedStartingPoint) =>
+          this.store.update((snapshot) => ({ ...snapshot, selectedStartingPoint })),
+      },
+      parts.rooms,
+    );
     this.metadata = new LobbySelectedGameMetadata(parts, (selectedGameMetadata) =>
       this.store.update((snapshot) => ({ ...snapshot, selectedGameMetadata })),
     );
@@ -175,17 +182,18 @@ export class DesktopNetplayLobbyCoordinator {
     return this.store.reset("closed");
   }
 
-  selectGame({ game }: { game: LobbyGameCandidate }): Snapshot {
-    const snapshot = this.send({ game, type: "selectGame" });
-    this.lostRequests.noteChoice(game);
+  selectGame(choice: GameChoice): Snapshot {
+    const snapshot = this.send({ game: choice.game, type: "selectGame" });
+    this.lostRequests.noteChoice(choice);
     return snapshot;
   }
 
   /** The lobby plays it once it has proposed it in turn, which a broken line may prevent. */
   async selectLibraryGame({
     libraryGameId,
+    startingPoint,
     startStateLabel,
-  }: {
+  }: Pick<GameChoice, "startingPoint"> & {
     libraryGameId: string;
     startStateLabel?: string | null;
   }): Promise<Snapshot> {
@@ -195,7 +203,7 @@ export class DesktopNetplayLobbyCoordinator {
       startStateLabel,
     );
     if (session.end) throw session.end;
-    return this.selectGame({ game });
+    return this.selectGame({ game, startingPoint });
   }
 
   setGameReadiness({ detail, proposalId, status }: ReadinessReport): Snapshot {

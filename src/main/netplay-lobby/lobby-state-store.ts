@@ -62,6 +62,7 @@ const nothingSelected = {
   ...nothingTransferred,
   selectedGameMetadata: null,
   selectedLocalLibraryGameId: null,
+  selectedStartingPoint: defaultDesktopNetplayLobbyStateSnapshot.selectedStartingPoint,
   selectedTemporaryRomFilePath: null,
 };
 

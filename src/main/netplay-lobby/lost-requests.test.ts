@@ -79,6 +79,33 @@ it.each<[string, Partial<NetplayLobby>[], Partial<NetplayLobby>, string[]]>([
   }
 });
 
+const slot = (slotId: "slot-1" | "slot-2") => ({ kind: "netplaySlot", slotId }) as const;
+
+it.each([
+  ["as they were written", ["Slot 1", "Slot 2"]],
+  ["as another relay writes them", ["SLOT 1", "SLOT 2"]],
+  ["not at all", [undefined, undefined]],
+])(
+  "the game begins where the host chose, though the lobby shows the labels %s",
+  async (_, labels) => {
+    const { change, coordinator, join } = await startScriptedLobby();
+    await join();
+    const see = async (proposalId: string, startStateLabel?: string) => {
+      change({ selectedGame: { game: { ...start(""), startStateLabel }, proposalId } });
+      const isShown = () =>
+        coordinator.getSnapshot().lobby?.selectedGame?.proposalId === proposalId;
+      await waitUntil(isShown);
+      return coordinator.getSnapshot().selectedStartingPoint;
+    };
+    coordinator.selectGame({ game: start("Slot 1"), startingPoint: slot("slot-1") });
+    coordinator.selectGame({ game: start("Slot 2"), startingPoint: slot("slot-2") });
+    expect(await see("1", labels[0])).toEqual(slot("slot-1"));
+    expect(await see("2", labels[1])).toEqual(slot("slot-2"));
+    coordinator.selectGame({ game: start("Start fresh") });
+    expect(await see("3", "Start fresh")).toEqual({ kind: "fresh" });
+  },
+);
+
 it("a choice that the relay refuses isn't repeated", async () => {
   const lobby = await startScriptedLobby();
   const connection = await lobby.join();

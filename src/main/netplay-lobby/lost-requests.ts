@@ -1,5 +1,6 @@
 import type { NetplayLobbyServerMessage } from "@retrovane/netplay-sdk";
 import {
+  type DesktopNetplayStartingPoint,
   isActiveDesktopNetplayPhase,
   isSameLobbyLaunch,
   type LobbyGameCandidate,
@@ -8,15 +9,22 @@ import {
 } from "@retrovane/shared/netplay";
 import type { NetplayRooms } from "./lent-rom-folders.ts";
 
+export interface GameChoice {
+  game: LobbyGameCandidate;
+  /** Only the host needs to know what the game's label stands for. */
+  startingPoint?: DesktopNetplayStartingPoint;
+}
+
 interface LostRequestsLobby {
   publishGameRoom(room: { proposalId: string; roomInviteCode: string }): void;
-  selectGame(choice: { game: LobbyGameCandidate }): void;
+  selectGame(choice: GameChoice): void;
+  setSelectedStartingPoint(startingPoint: DesktopNetplayStartingPoint): void;
 }
 
 /** What the host tells the lobby just as the line breaks is told again after the reconnect. */
 export class LostRequests {
   /** Oldest first. The lobby answers each with a new proposal, refuses it, or drops it for a launch. */
-  private choices: LobbyGameCandidate[] = [];
+  private choices: GameChoice[] = [];
   private proposalId?: string;
   private room?: { launch: NetplayLobbyPendingLaunch; roomInviteCode: string };
 
@@ -31,8 +39,8 @@ export class LostRequests {
     this.room = undefined;
   }
 
-  noteChoice(game: LobbyGameCandidate): void {
-    this.choices.push(game);
+  noteChoice(choice: GameChoice): void {
+    this.choices.push(choice);
   }
 
   noteRoom(roomInviteCode: string, launch: NetplayLobbyPendingLaunch | null | undefined): void {
@@ -41,21 +49,25 @@ export class LostRequests {
 
   /** To be called after each message, with the lobby as it is then. */
   follow({ type }: NetplayLobbyServerMessage, lobby: NetplayLobby | null): void {
-    const proposalId = lobby?.selectedGame?.proposalId;
-    const isAnswer = proposalId !== this.proposalId;
+    const { game, proposalId } = lobby?.selectedGame ?? {};
+    if (game && proposalId !== this.proposalId) this.takeAnswer(game);
     this.proposalId = proposalId;
     if (type === "error" || lobby?.pendingLaunch) this.choices = [];
     if (type === "lobbyJoined" && lobby) this.repeat(lobby);
-    else if (isAnswer) this.choices.shift();
+  }
+
+  /** A relay may write a label otherwise: then it is the oldest choice that is answered. */
+  private takeAnswer(shown: LobbyGameCandidate): void {
+    const index = this.choices.findIndex(({ game }) => isSameGame(game, shown));
+    const { startingPoint } = this.choices.splice(0, Math.max(index, 0) + 1).at(-1) ?? {};
+    if (startingPoint) this.lobby.setSelectedStartingPoint(startingPoint);
   }
 
   private repeat({ pendingLaunch, selectedGame }: NetplayLobby): void {
     const choice = this.choices.at(-1);
     this.choices = [];
     if (pendingLaunch) this.repeatRoom(pendingLaunch);
-    if (choice && !isSameChoice(choice, selectedGame?.game)) {
-      this.lobby.selectGame({ game: choice });
-    }
+    if (choice && !isSameGame(choice.game, selectedGame?.game)) this.lobby.selectGame(choice);
   }
 
   private repeatRoom(pendingLaunch: NetplayLobbyPendingLaunch): void {
@@ -73,7 +85,7 @@ export class LostRequests {
 }
 
 /** What the lobby shows already isn't proposed anew: everybody would have to be ready again. */
-function isSameChoice(game: LobbyGameCandidate, shown: LobbyGameCandidate | undefined): boolean {
+function isSameGame(game: LobbyGameCandidate, shown: LobbyGameCandidate | undefined): boolean {
   return (["contentSha256", "startStateLabel"] as const).every(
     (name) => (game[name] ?? null) === (shown?.[name] ?? null),
   );

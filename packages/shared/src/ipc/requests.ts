@@ -61,6 +61,7 @@ import type {
   DesktopNetplayCreateRoomRequest,
   DesktopNetplayInviteEmailRequest,
   DesktopNetplayJoinRoomRequest,
+  DesktopNetplayStartingPoint,
   LobbyActivityKind,
   LobbyGameCandidate,
   DesktopNetplayLobbyStateSnapshot as LobbyState,
@@ -295,7 +296,10 @@ export const desktopIpcRequests = {
     leaveDesktopNetplayLobby: requestWith<Partial<ReasonRequest>, LobbyState>(),
     selectDesktopNetplayLobbyGame: requestWith<{ game: LobbyGameCandidate }, LobbyState>(),
     selectDesktopNetplayLobbyLibraryGame: requestWith<
-      LibraryGameRequest & { startStateLabel?: string | null },
+      LibraryGameRequest & {
+        startingPoint?: DesktopNetplayStartingPoint;
+        startStateLabel?: string | null;
+      },
       LobbyState
     >(),
     setDesktopNetplayLobbyGameReadiness: requestWith<

@@ -1,5 +1,6 @@
 import type { PlatformId } from "../platform/index.ts";
 import type { LobbyGameCandidate, NetplayLobby, NetplayLobbyChatMessage } from "./lobby.ts";
+import type { DesktopNetplayStartingPoint } from "./room-state.ts";
 import type { NetplayVoiceDescriptor } from "./session-descriptor.ts";
 import type { NetplayTransferProgress } from "./transfer-progress.ts";
 import { initialNetplayVoiceGrantState, type NetplayVoiceGrantState } from "./voice.ts";
@@ -29,6 +30,8 @@ export interface DesktopNetplayLobbyStateSnapshot {
   selectedGameMetadata: DesktopNetplayLobbySelectedGameMetadata | null;
   /** Where the selected game's ROM is: in the library, or received; never both. */
   selectedLocalLibraryGameId: string | null;
+  /** Where the host's next room begins. */
+  selectedStartingPoint: DesktopNetplayStartingPoint;
   selectedTemporaryRomFilePath: string | null;
   transferProgress: NetplayTransferProgress | null;
   voice: NetplayVoiceGrantState;
@@ -45,6 +48,7 @@ export const defaultDesktopNetplayLobbyStateSnapshot: DesktopNetplayLobbyStateSn
   reconnectTicketAvailable: false,
   selectedGameMetadata: null,
   selectedLocalLibraryGameId: null,
+  selectedStartingPoint: { kind: "fresh" },
   selectedTemporaryRomFilePath: null,
   transferProgress: null,
   voice: initialNetplayVoiceGrantState,

@@ -26,7 +26,7 @@ export function MultiplayerLobbyStartPointModal({
   game,
 }: MultiplayerLobbyStartPointModalProps) {
   const { lobby, lobbyUi } = useApplication();
-  const selected = useStore(lobby.store, (state) => state.selectedStartingPoint);
+  const selected = useStore(lobby.store, ({ snapshot }) => snapshot.selectedStartingPoint);
   const { errorMessage, groups } = useStartingPointGroups(game.id, coreId);
   const [mode, setMode] = useState(selected.kind === "fresh" ? "fresh" : "state");
   const choose = async (point: DesktopNetplayStartingPoint, label: string) => {

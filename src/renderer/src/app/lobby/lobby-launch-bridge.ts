@@ -168,7 +168,7 @@ export class LobbyLaunchBridge {
       refreshRunnerStatusSnapshot: runnerStatus.refreshRunnerStatusSnapshot,
     });
     if (!isSameLobbyLaunch(launch, this.#launch)) return false;
-    const { selectedStartingPoint } = lobby.store.getState();
+    const { selectedStartingPoint } = lobby.store.getState().snapshot;
     const room = await netplay.createRoomFromSession(activeSession, selectedStartingPoint, "lobby");
     if (!room) return false;
     if (!room.inviteCode) throw new Error("The multiplayer room did not return an invite code.");

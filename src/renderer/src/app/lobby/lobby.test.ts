@@ -67,26 +67,12 @@ test("a preview stays as long as its code does, and nobody joins with half a cod
   expect(lobby.store.getState().inviteCodeInput).toBe("ABCD-EF");
 });
 
-test("the room begins where the lobby shows it, whatever was chosen since", async () => {
-  const show = (startStateLabel?: string) => {
-    const game = { startStateLabel, systemId: "snes", title: "Star Orchard" };
-    tell({ ...joined, lobby: { ...joined.lobby, selectedGame: { game } } as NetplayLobby });
-  };
-  const getStart = () => lobby.store.getState().selectedStartingPoint;
-  show();
+test("another starting point is proposed for the same game", async () => {
+  tell(joined);
   await lobby.setSelectedStartingPoint(slot3, "Slot 3");
-  expect(backEnd.selectDesktopNetplayLobbyLibraryGame).toHaveBeenCalledWith({
-    libraryGameId: "game",
-    startStateLabel: "Slot 3",
-  });
-  expect(getStart()).toEqual({ kind: "fresh" });
-  show("Slot 3");
-  expect(getStart()).toEqual(slot3);
-  await lobby.setSelectedStartingPoint({ kind: "fresh" }, "Start fresh");
-  await lobby.selectLibraryGame("other");
-  expect(getStart()).toEqual(slot3);
-  show();
-  expect(getStart()).toEqual({ kind: "fresh" });
+  expect(backEnd.selectDesktopNetplayLobbyLibraryGame.mock.calls).toEqual([
+    [{ libraryGameId: "game", startingPoint: slot3, startStateLabel: "Slot 3" }],
+  ]);
 });
 
 test("the last of several quick choices is proposed", async () => {

@@ -7,7 +7,7 @@ import {
   type NetplayVoiceMode,
 } from "@retrovane/shared/netplay";
 import { createStore, type StoreApi } from "zustand/vanilla";
-import { defaultDesktopNetplayStartingPoint, freshStartLabel } from "../netplay/starting-points.ts";
+import { freshStartLabel } from "../netplay/starting-points.ts";
 import type { DesktopServices } from "../services/desktop-services.ts";
 import { attempt } from "../toasts/attempt.ts";
 import type { ShowToast } from "../toasts/toast-queue.ts";
@@ -36,8 +36,6 @@ export interface LobbyState {
   /** The lobby that the typed code belongs to, once it was looked up. */
   preview: NetplayLobbyPreview | undefined;
   publicLobbyEnabledForNextLobby: boolean;
-  /** Where the host's next room begins: always as the lobby shows it. */
-  selectedStartingPoint: DesktopNetplayStartingPoint;
   snapshot: Snapshot;
   voiceEnabledForNextLobby: boolean;
 }
@@ -73,7 +71,6 @@ export class Lobby {
     modalOpen: false,
     preview: undefined,
     publicLobbyEnabledForNextLobby: false,
-    selectedStartingPoint: defaultDesktopNetplayStartingPoint,
     snapshot: defaultDesktopNetplayLobbyStateSnapshot,
     voiceEnabledForNextLobby: false,
   }));
@@ -81,8 +78,6 @@ export class Lobby {
   #hasChosenVoice = false;
   #running: Promise<boolean> | undefined;
   #newestChoice: unknown;
-  /** What each label stands for that this page has proposed. */
-  readonly #startingPoints = new Map<string, DesktopNetplayStartingPoint>();
 
   constructor(dependencies: LobbyDependencies) {
     this.#dependencies = dependencies;
@@ -158,29 +153,26 @@ export class Lobby {
       this.#show(await this.#dependencies.sendDesktopNetplayLobbyChat({ body })),
     );
 
-  /** The room begins with the game's start, unless a label says that a chosen state is kept. */
-  selectLibraryGame = async (libraryGameId: string, startStateLabel?: string): Promise<void> => {
+  selectLibraryGame = async (libraryGameId: string): Promise<void> => {
     await this.#choose("selectGame", () =>
-      this.#dependencies.selectDesktopNetplayLobbyLibraryGame({
-        libraryGameId,
-        ...(startStateLabel !== undefined && { startStateLabel }),
-      }),
+      this.#dependencies.selectDesktopNetplayLobbyLibraryGame({ libraryGameId }),
     );
   };
 
   /** The game is proposed anew with the label, so that everybody sees where it begins. */
   setSelectedStartingPoint = async (
-    selectedStartingPoint: DesktopNetplayStartingPoint,
+    startingPoint: DesktopNetplayStartingPoint,
     startStateLabel: string,
   ): Promise<void> => {
     const { selectedLocalLibraryGameId: libraryGameId } = this.store.getState().snapshot;
     if (libraryGameId === null) return;
-    const isSelected = await this.#choose("setStartPoint", () =>
-      this.#dependencies.selectDesktopNetplayLobbyLibraryGame({ libraryGameId, startStateLabel }),
+    await this.#choose("setStartPoint", () =>
+      this.#dependencies.selectDesktopNetplayLobbyLibraryGame({
+        libraryGameId,
+        startingPoint,
+        startStateLabel,
+      }),
     );
-    if (!isSelected) return;
-    this.#startingPoints.set(startStateLabel, selectedStartingPoint);
-    this.#show(this.store.getState().snapshot);
   };
 
   /** For a lobby whose starting point only an application that is gone has known. */
@@ -309,10 +301,10 @@ export class Lobby {
   async #choose(
     action: DesktopMultiplayerLobbyAction,
     request: () => Promise<Snapshot>,
-  ): Promise<boolean> {
+  ): Promise<void> {
     this.#newestChoice = request;
     while (this.#running) await this.#running;
-    return this.#newestChoice === request && this.#run(action, request);
+    if (this.#newestChoice === request) await this.#run(action, request);
   }
 
   #run(action: DesktopMultiplayerLobbyAction, request: () => Promise<Snapshot>): Promise<boolean> {
@@ -355,10 +347,7 @@ export class Lobby {
   readonly #show = (snapshot: Snapshot): void => {
     const { inviteCode, lobby, phase } = snapshot;
     const isOver = !lobby && (phase === "idle" || phase === "closed" || phase === "error");
-    const startStateLabel = lobby?.selectedGame?.game.startStateLabel ?? "";
     this.store.setState({
-      selectedStartingPoint:
-        this.#startingPoints.get(startStateLabel) ?? defaultDesktopNetplayStartingPoint,
       snapshot,
       ...((inviteCode || isOver) && {
         inviteCodeInput: formatNetplayInviteCodeInput(inviteCode ?? ""),
