@@ -183,7 +183,7 @@ export class DesktopNetplayLobbyCoordinator {
   }
 
   selectGame(choice: GameChoice): Snapshot {
-    const snapshot = this.send({ game: choice.game, type: "selectGame" });
+    const snapshot = this.sendNowOrLater({ game: choice.game, type: "selectGame" });
     this.lostRequests.noteChoice(choice);
     return snapshot;
   }
@@ -218,7 +218,7 @@ export class DesktopNetplayLobbyCoordinator {
 
   publishGameRoom(room: { proposalId: string; roomInviteCode: string }): Snapshot {
     const { proposalId, roomInviteCode } = room;
-    const snapshot = this.send({ proposalId, roomInviteCode, type: "publishGameRoom" });
+    const snapshot = this.sendNowOrLater({ proposalId, roomInviteCode, type: "publishGameRoom" });
     this.lostRequests.noteRoom(roomInviteCode, snapshot.lobby?.pendingLaunch);
     return snapshot;
   }
@@ -340,6 +340,16 @@ export class DesktopNetplayLobbyCoordinator {
     if (lobbyEpoch <= 0) throw new Error("Lobby is not connected.");
     this.connection.send({ ...message, lobbyEpoch });
     return this.getSnapshot();
+  }
+
+  /** For what is told again after a reconnect. */
+  private sendNowOrLater(message: WithoutEpoch<NetplayLobbyClientMessage>): Snapshot {
+    try {
+      return this.send(message);
+    } catch (error) {
+      if (!this.machine.state.reconnectTicket) throw error;
+      return this.getSnapshot();
+    }
   }
 
   private handleError({ message: errorMessage }: Error): void {

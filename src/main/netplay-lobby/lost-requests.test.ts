@@ -106,6 +106,25 @@ it.each([
   },
 );
 
+it("what the host says while the line is broken is told after the reconnect", async () => {
+  const lobby = await startScriptedLobby();
+  const { change, coordinator, join, reconnect } = lobby;
+  const breakLine = async (connection: TestConnection) => {
+    connection.socket.terminate();
+    await waitUntil(() => !coordinator.getSnapshot().connected);
+  };
+  await breakLine(await join());
+  coordinator.selectGame({ game: start("Slot 1") });
+  const connection = await reconnect();
+  expect(await listRepeated(lobby, connection, "selectGame")).toHaveLength(1);
+  change({ ...shows("Slot 1"), pendingLaunch: launch });
+  await waitUntil(() => coordinator.getSnapshot().lobby?.pendingLaunch != null);
+  await breakLine(connection);
+  coordinator.publishGameRoom({ proposalId: launch.proposalId, roomInviteCode: "ROOM-01" });
+  lobby.setRoomPhase("waitingForGuest");
+  expect(await listRepeated(lobby, await reconnect(), "publishGameRoom")).toHaveLength(1);
+});
+
 it("a choice that the relay refuses isn't repeated", async () => {
   const lobby = await startScriptedLobby();
   const connection = await lobby.join();

@@ -60,11 +60,10 @@ it("finds the selected game in the library, and takes no player's word back", as
   await waitUntil(() => listReceived(connection).at(-1)?.detail === detail);
   expect(coordinator.getSnapshot().selectedLocalLibraryGameId).toBeNull();
 
-  // What can't be proposed isn't what the lobby plays.
+  // What isn't proposed yet isn't what the lobby plays.
   connection.socket.terminate();
   await waitUntil(() => coordinator.getSnapshot().phase === "reconnecting");
-  const selected = coordinator.selectLibraryGame({ libraryGameId: "a" });
-  await expect(selected).rejects.toThrow("Lobby socket is not connected.");
+  await coordinator.selectLibraryGame({ libraryGameId: "a" });
   expect(coordinator.getSnapshot().selectedLocalLibraryGameId).toBeNull();
 });
 
