@@ -89,7 +89,7 @@ it.each([
   "the game begins where the host chose, though the lobby shows the labels %s",
   async (_, labels) => {
     const { change, coordinator, join } = await startScriptedLobby();
-    await join();
+    const connection = await join();
     const see = async (proposalId: string, startStateLabel?: string) => {
       change({ selectedGame: { game: { ...start(""), startStateLabel }, proposalId } });
       const isShown = () =>
@@ -99,12 +99,25 @@ it.each([
     };
     coordinator.selectGame({ game: start("Slot 1"), startingPoint: slot("slot-1") });
     coordinator.selectGame({ game: start("Slot 2"), startingPoint: slot("slot-2") });
+    connection.send({ code: "refused", message: "Something else.", type: "error" });
     expect(await see("1", labels[0])).toEqual(slot("slot-1"));
     expect(await see("2", labels[1])).toEqual(slot("slot-2"));
     coordinator.selectGame({ game: start("Start fresh") });
     expect(await see("3", "Start fresh")).toEqual({ kind: "fresh" });
   },
 );
+
+it("a choice of the lobby's last epoch is told again in the next", async () => {
+  const { change, coordinator, join } = await startScriptedLobby();
+  const connection = await join();
+  coordinator.selectGame({ game: start("Slot 1") });
+  change({ lobbyEpoch: 2 });
+  await waitUntil(() => connection.received.length === 2);
+  expect(listReceived(connection)).toMatchObject([
+    { lobbyEpoch: 1, type: "selectGame" },
+    { lobbyEpoch: 2, type: "selectGame" },
+  ]);
+});
 
 it("what the host says while the line is broken is told after the reconnect", async () => {
   const lobby = await startScriptedLobby();
@@ -125,14 +138,22 @@ it("what the host says while the line is broken is told after the reconnect", as
   expect(await listRepeated(lobby, await reconnect(), "publishGameRoom")).toHaveLength(1);
 });
 
-it("a choice that the relay refuses isn't repeated", async () => {
-  const lobby = await startScriptedLobby();
-  const connection = await lobby.join();
-  lobby.coordinator.selectGame({ game: start("Slot 1") });
-  connection.send({ code: "lobbyGameRefused", message: "Not this one.", type: "error" });
-  await waitUntil(() => lobby.coordinator.getSnapshot().errorMessage !== null);
-  expect(await listRepeated(lobby, await lobby.reconnect(), "selectGame")).toEqual([]);
-});
+it.each([
+  ["lobbyGameRefused", 0],
+  ["lobbyRomRelayTooLarge", 1],
+  ["staleLobbyEpoch", 1],
+])(
+  "a choice under way when the relay refuses something with %s is repeated %i times",
+  async (code, count) => {
+    const lobby = await startScriptedLobby();
+    const { coordinator, join, reconnect } = lobby;
+    const connection = await join();
+    coordinator.selectGame({ game: start("Slot 1") });
+    connection.send({ code, message: "No.", type: "error" });
+    await waitUntil(() => coordinator.getSnapshot().errorMessage !== null);
+    expect(await listRepeated(lobby, await reconnect(), "selectGame")).toHaveLength(count);
+  },
+);
 
 it.each<[string, NetplayLobbyPendingLaunch | null, DesktopNetplayPhase, number]>([
   ["the relay lacks it", launch, "waitingForGuest", 1],

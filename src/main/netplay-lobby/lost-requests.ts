@@ -21,11 +21,15 @@ interface LostRequestsLobby {
   setSelectedStartingPoint(startingPoint: DesktopNetplayStartingPoint): void;
 }
 
+/** They never mean a choice. */
+const otherRefusals = /^(staleLobbyEpoch|lobbyRomRelay.*)$/;
+
 /** What the host tells the lobby just as the line breaks is told again after the reconnect. */
 export class LostRequests {
   /** Oldest first. The lobby answers each with a new proposal, refuses it, or drops it for a launch. */
   private choices: GameChoice[] = [];
-  private proposalId?: string;
+  private refusedChoice?: GameChoice;
+  private lobbyBefore: NetplayLobby | null = null;
   private room?: { launch: NetplayLobbyPendingLaunch; roomInviteCode: string };
 
   constructor(
@@ -35,7 +39,7 @@ export class LostRequests {
 
   reset(): void {
     this.choices = [];
-    this.proposalId = undefined;
+    this.lobbyBefore = null;
     this.room = undefined;
   }
 
@@ -48,12 +52,21 @@ export class LostRequests {
   }
 
   /** To be called after each message, with the lobby as it is then. */
-  follow({ type }: NetplayLobbyServerMessage, lobby: NetplayLobby | null): void {
-    const { game, proposalId } = lobby?.selectedGame ?? {};
-    if (game && proposalId !== this.proposalId) this.takeAnswer(game);
-    this.proposalId = proposalId;
-    if (type === "error" || lobby?.pendingLaunch) this.choices = [];
-    if (type === "lobbyJoined" && lobby) this.repeat(lobby);
+  follow(message: NetplayLobbyServerMessage, lobby: NetplayLobby | null): void {
+    const { lobbyBefore } = this;
+    this.lobbyBefore = lobby;
+    if (message.type === "error" && !otherRefusals.test(message.code)) {
+      this.refusedChoice = this.choices.at(-1);
+    }
+    if (!lobby) return;
+    const { lobbyEpoch, pendingLaunch, selectedGame } = lobby;
+    if (selectedGame && selectedGame.proposalId !== lobbyBefore?.selectedGame?.proposalId) {
+      this.takeAnswer(selectedGame.game);
+    }
+    if (pendingLaunch) this.choices = [];
+    // The relay refuses what was said in an earlier epoch.
+    const isNewEpoch = lobbyEpoch !== lobbyBefore?.lobbyEpoch;
+    if (message.type === "lobbyJoined" || isNewEpoch) this.repeat(lobby);
   }
 
   /** A relay may write a label otherwise: then it is the oldest choice that is answered. */
@@ -67,7 +80,8 @@ export class LostRequests {
     const choice = this.choices.at(-1);
     this.choices = [];
     if (pendingLaunch) this.repeatRoom(pendingLaunch);
-    if (choice && !isSameGame(choice.game, selectedGame?.game)) this.lobby.selectGame(choice);
+    if (!choice || choice === this.refusedChoice) return;
+    if (!isSameGame(choice.game, selectedGame?.game)) this.lobby.selectGame(choice);
   }
 
   private repeatRoom(pendingLaunch: NetplayLobbyPendingLaunch): void {
