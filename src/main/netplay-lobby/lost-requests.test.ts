@@ -107,6 +107,14 @@ it.each([
   },
 );
 
+it("a choice for one lobby isn't told to the next", async () => {
+  const lobby = await startScriptedLobby();
+  await lobby.join();
+  lobby.coordinator.selectGame({ game: start("Slot 1") });
+  lobby.coordinator.leaveLobby({});
+  expect(await listRepeated(lobby, await lobby.join(), "selectGame")).toEqual([]);
+});
+
 it("a choice of the lobby's last epoch is told again in the next", async () => {
   const { change, coordinator, join } = await startScriptedLobby();
   const connection = await join();
