@@ -31,6 +31,17 @@ function say(status: NetplayLobbyGameReadiness["status"], proposalId = "1", play
   return { gameReadiness: [{ detail: null, playerIndex, proposalId, status, updatedAtMs: 0 }] };
 }
 
+const offer = {
+  chunkCount: 1,
+  chunkSizeBytes: 3,
+  proposalId: "1",
+  role: "download",
+  sha256: digest("rom"),
+  sizeBytes: 3,
+  token: "token",
+  transferId: "t",
+};
+
 const listRequests = (connection: TestConnection, type: string) =>
   listReceived(connection).filter((message) => message.type === type);
 
@@ -161,17 +172,7 @@ it("says why a ROM didn't arrive, so that the host can try again", async () => {
   change({ lobbyId: "..", selectedGame: propose("1") });
   await waitUntil(() => connection.received.length === 1);
   change(say("missingRom"));
-  const grant = {
-    chunkCount: 1,
-    chunkSizeBytes: 3,
-    proposalId: "1",
-    relayUrl: server.address,
-    role: "download",
-    sha256: digest("rom"),
-    sizeBytes: 3,
-    token: "token",
-    transferId: "t",
-  };
+  const grant = { ...offer, relayUrl: server.address };
   // Nobody asked for another file.
   connection.send({
     grant: { ...grant, sha256: digest("evil") },
@@ -189,7 +190,7 @@ it("says why a ROM didn't arrive, so that the host can try again", async () => {
 });
 
 it("asks again for a ROM that may have been offered while the line was broken", async () => {
-  const { change, join, welcome } = await startScriptedLobby({ playerIndex: 1 });
+  const { change, join, server, welcome } = await startScriptedLobby({ playerIndex: 1 });
   // The application may have been started anew since.
   change({ selectedGame: propose("1"), ...say("missingRom") });
   const connection = await join();
@@ -202,8 +203,18 @@ it("asks again for a ROM that may have been offered while the line was broken", 
   welcome(connection);
   await seeReports(2);
   // The relay drops what is said of the choice before.
-  change({ selectedGame: propose("2"), gameReadiness: [] });
+  change({ gameReadiness: [], selectedGame: propose("2") });
   await seeReports(3);
+
+  // What is on its way serves the next choice of the same game, too.
+  server.replies["GET /v1/transfers/t/status"] = { ...offer, status: "uploading" };
+  connection.send({
+    grant: { ...offer, relayUrl: server.address },
+    type: "romTransferDownloadReady",
+  });
+  change({ selectedGame: propose("3") });
+  await waitUntil(() => connection.received.length > 6);
+  expect(listReceived(connection)[6]).toMatchObject({ proposalId: "3", status: "missingRom" });
 });
 
 it("keeps a lent ROM as long as it may be played", async () => {
