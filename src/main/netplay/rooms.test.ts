@@ -390,7 +390,10 @@ describe("the end", () => {
     [
       "the other player's exit",
       "guest",
-      () => scene.relay.send({ playerIndex: 0, type: "playerExited" }),
+      () => {
+        scene.relay.change("waitingForGuest");
+        scene.relay.send({ playerIndex: 0, type: "playerExited" });
+      },
       "Player 1 left netplay.",
       "peer-exited",
       null,
@@ -425,8 +428,11 @@ describe("the end", () => {
   ])("comes with %s", async (_cause, role, happen, errorMessage, closeReason, session) => {
     const { coordinator, relay, runner } = scene;
     await startPlaying(scene, role);
+    const phases: string[] = [];
+    coordinator.subscribe(({ phase }) => phases.push(phase));
     happen();
     await waitUntil(() => expect(getPhase()).toBe("error"));
+    expect(phases).not.toContain("waitingForGuest");
     expect(coordinator.getSnapshot()).toMatchObject({ errorMessage, room: null });
     expect(relay.sockets.map((socket) => socket.closeReason)).toEqual([closeReason, closeReason]);
     expect(runner.sessionId).toBe(session);

@@ -9,6 +9,7 @@ import type { DesktopNetplayWebSocketConnection } from "../connection/room-conne
 import type { DesktopNetplayDescriptorBuilder } from "../session-descriptor-builder.ts";
 import type { DesktopNetplaySnapshotSyncController } from "../snapshots/snapshot-sync.ts";
 import { EarlyInputs } from "./early-inputs.ts";
+import { resolveDesktopNetplayPeerExitedDecision } from "./end-session-policy.ts";
 import type { DesktopNetplayRoom } from "./netplay-room.ts";
 import {
   type DesktopNetplayRoomContext,
@@ -135,10 +136,11 @@ export class DesktopNetplaySocketMessageHandler {
       this.storeRoom(room);
     },
 
-    playerExited: async ({ playerIndex, room }) => {
-      this.storeRoom(room);
-      await this.room.handlePlayerExited(playerIndex);
-    },
+    // A room that another player has left is over, and waits for nobody.
+    playerExited: ({ playerIndex, room }) =>
+      playerIndex === this.room.state.getSnapshot().localPlayerIndex
+        ? this.storeRoom(room)
+        : this.room.end(resolveDesktopNetplayPeerExitedDecision(playerIndex)),
     error: ({ message }) => this.room.handleServerError(message),
 
     heartbeatAck: () => {}, // counted when it arrived

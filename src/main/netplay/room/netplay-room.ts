@@ -30,7 +30,6 @@ import {
   type DesktopNetplayEndSessionDecision,
   type DesktopNetplaySocketCloseReason,
   localSessionExitedDecision,
-  resolveDesktopNetplayPeerExitedDecision,
   resolveDesktopNetplayReconnectExhaustedDecision,
   resolveDesktopNetplayTransportFailureDecision,
 } from "./end-session-policy.ts";
@@ -279,11 +278,6 @@ export class DesktopNetplayRoom implements NetplayConnectionOwner {
 
   async handleServerError(message: string): Promise<void> {
     await this.fail(message, "server-error");
-  }
-
-  async handlePlayerExited(playerIndex: number): Promise<void> {
-    if (playerIndex === this.state.getSnapshot().localPlayerIndex) return;
-    await this.end(resolveDesktopNetplayPeerExitedDecision(playerIndex));
   }
 
   async handleLocalSessionExited(): Promise<void> {

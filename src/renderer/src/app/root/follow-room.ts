@@ -57,7 +57,7 @@ export function followRoom(application: Application): () => void {
     const isOthersPause =
       holders.length > 0 &&
       holders.every(({ playerIndex }) => playerIndex !== snapshot.localPlayerIndex);
-    // To a guest the room looks so for a moment when the host has left.
+    // To a guest the room looks so for a moment while joining.
     const isWaitingForGuest = snapshot.phase === "waitingForGuest" && snapshot.role === "host";
     const isWaiting = isWaitingForGuest || snapshot.phase === "recovering";
     const { status } = room.store.getState();
