@@ -141,6 +141,7 @@ async function createPlayer(
     backEnd,
     calls,
     isModalOpen: () => lobby.store.getState().modalOpen,
+    listTitles: () => toasts.store.getState().toasts.map(({ title }) => title),
     listToasts: () => toasts.store.getState().toasts.map(({ message }) => message),
     netplay,
     play,
@@ -235,6 +236,21 @@ test("a host whose guest can't join is told so", async () => {
     "The game didn't start on their computer. Launch it again once Player 2 is ready.",
   ]);
 });
+
+test.each([
+  ["guest", "Player 1 left the game."],
+  ["host", "Player 2 left the game."],
+] as const)(
+  "a %s reads who left the game also when the lobby tells it first",
+  async (role, title) => {
+    const player = await createPlayer(role);
+    if (role === "host") await player.launch(preparing);
+    await player.launch(ready);
+    await player.show("playing");
+    await player.launch(null);
+    expect(player.listTitles()).toEqual([title]);
+  },
+);
 
 test("an old room that ends late takes no new launch with it", async () => {
   const guest = await createPlayer("guest");

@@ -8,7 +8,7 @@ import {
 import type { Netplay } from "../netplay/netplay.ts";
 import type { RunnerStatusController } from "../player/frames/runner-status.ts";
 import type { EmulatorSession } from "../session/emulator-session.ts";
-import type { ShowToast } from "../toasts/toast-queue.ts";
+import type { DesktopToast, ShowToast } from "../toasts/toast-queue.ts";
 import type { Lobby } from "./lobby.ts";
 import { resolveLobbyGamePolicy } from "./lobby-game-policy.ts";
 import {
@@ -16,6 +16,7 @@ import {
   createLobbyJoiningToast,
   createLobbyLaunchFailedToast,
   createLobbyLaunchingToast,
+  createLobbyPlayerLeftToast,
   lobbyGameOverToast,
   lobbyGuestAbsentToast,
 } from "./lobby-toasts.ts";
@@ -110,13 +111,19 @@ export class LobbyLaunchBridge {
   /** Who is in a lobby plays in no room but the lobby's own. */
   async #leaveForeignRoom(): Promise<void> {
     const { lobby, netplay, showToast } = this.#dependencies;
-    const { phase } = netplay.store.getState().snapshot;
-    const isGuestAbsent =
-      phase === "waitingForGuest" && this.#publishedRoom?.code === this.#roomCode;
-    // The room may still tell who closed it.
-    showToast(isGuestAbsent ? lobbyGuestAbsentToast : lobbyGameOverToast);
+    showToast(this.#explainRoomEnd());
     await netplay.leaveRoom("lobby-control-plane");
     lobby.openModal();
+  }
+
+  /** The lobby may tell it before the room does. */
+  #explainRoomEnd(): DesktopToast {
+    const { phase } = this.#dependencies.netplay.store.getState().snapshot;
+    if (this.#publishedRoom?.code === this.#roomCode) {
+      return phase === "waitingForGuest" ? lobbyGuestAbsentToast : createLobbyPlayerLeftToast(2);
+    }
+    const isRoomOfLobby = this.#enteredLaunch?.roomInviteCode === this.#roomCode;
+    return isRoomOfLobby ? createLobbyPlayerLeftToast(1) : lobbyGameOverToast;
   }
 
   async #enterRoom(launch: Launch): Promise<void> {

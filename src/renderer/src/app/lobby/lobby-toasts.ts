@@ -1,5 +1,6 @@
 import type { DesktopNetplayLobbyStateSnapshot } from "@retrovane/shared/netplay";
 import { describeFailure } from "../../plain-failures.ts";
+import { whereaboutsTexts } from "../netplay/room-toasts.ts";
 import { type DesktopToast, keptLaunchFailure, launchToastKey } from "../toasts/toast-queue.ts";
 import { resolveLobbyTransferPolicy } from "./lobby-game-policy.ts";
 
@@ -74,6 +75,13 @@ export const lobbyGameOverToast: DesktopToast = {
   title: "Game closed",
   tone: "warning",
 };
+
+export const createLobbyPlayerLeftToast = (playerNumber: 1 | 2): DesktopToast => ({
+  dedupeKey: launchToastKey,
+  message: whereaboutsTexts.lobby,
+  title: `Player ${playerNumber} left the game.`,
+  tone: "warning",
+});
 
 export const lobbyGuestAbsentToast: DesktopToast = {
   dedupeKey: launchToastKey,
