@@ -273,19 +273,22 @@ test("a game that saves all the time loses nothing after a load, nor after one t
 });
 
 test.each([
-  { coreId: "mgba", game: "game-boy.gb", platformId: "gb" },
-  { coreId: "gambatte" as "mgba", game: "game-boy.gb", platformId: "gb" },
-  { coreId: "mgba", game: "game-boy-advance.gba", platformId: "gba" },
-  { coreId: "fceumm", game: "nes.nes", platformId: "nes" },
-  { coreId: "snes9x", game: "snes.sfc", platformId: "snes" },
+  { coreId: "mgba", game: "game-boy.gb", platformId: "gb", savesAlways: false },
+  { coreId: "mgba", game: "game-boy.gb", platformId: "gb", savesAlways: true },
+  { coreId: "gambatte" as "mgba", game: "game-boy.gb", platformId: "gb", savesAlways: false },
+  { coreId: "gambatte" as "mgba", game: "game-boy.gb", platformId: "gb", savesAlways: true },
+  { coreId: "mgba", game: "game-boy-advance.gba", platformId: "gba", savesAlways: false },
+  { coreId: "fceumm", game: "nes.nes", platformId: "nes", savesAlways: false },
+  { coreId: "snes9x", game: "snes.sfc", platformId: "snes", savesAlways: false },
 ] as const)(
-  "copies a save of $game with $coreId only when a state replaces it",
-  async ({ coreId, game, platformId }) => {
+  "copies a save of $game with $coreId only when a state replaces it; saves always: $savesAlways",
+  async ({ coreId, game, platformId, savesAlways }) => {
     const launch = await launchOf(game, platformId, coreId);
+    if (savesAlways) await writeFile(path.join(folder, game), buildGameBoyGame({ savesAlways }));
     for (const evening of [1, 2, 3]) {
-      const sessionId = await runner.load({ ...launch, startPaused: true });
+      const sessionId = await runner.load(launch);
+      await playOn(0.5); // the game runs before its autosave is loaded
       if (evening > 1) await runner.send("loadState", createSlot(sessionId, "autosave"));
-      await runner.send("resume", { sessionId });
       await runner.waitForPicture(({ presses }) => presses === evening - 1);
       if (evening === 1) await runner.send("saveState", createSlot(sessionId, "slot-1"));
       runner.press(["a"]);

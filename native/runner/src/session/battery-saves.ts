@@ -34,6 +34,8 @@ export class BatterySaves {
   readonly #report: SaveReport;
   readonly #written = new Map<string, Buffer>();
   readonly #fileLengths = new Map<string, number>();
+  /** Null once somebody has played: what a game writes before that is no save of the player's. */
+  #saveAtStart: Buffer | null = null;
   /** Looked for before the session's first load. */
   #inStates: BatteryInStates | null | undefined;
   #writing: Promise<void> | null = null;
@@ -56,7 +58,12 @@ export class BatterySaves {
         this.#written.set(name, content && content.length > memory.length ? content : memory);
         this.#fileLengths.set(name, content?.length ?? 0);
       }
+      if (kind === MemoryKind.battery) this.#saveAtStart = content;
     }
+  }
+
+  notePlay(): void {
+    this.#saveAtStart = null;
   }
 
   /** Cheap when nothing changed. The next frame may run once this resolves; the disk takes longer. */
@@ -88,13 +95,15 @@ export class BatterySaves {
   async loadState(state: Buffer, load: () => Promise<void>): Promise<void> {
     if (this.#inStates === undefined) this.#inStates = await BatteryInStates.find(this.#core);
     if (!(await this.#isHeldBy(state).catch(() => false))) await this.keepCopy();
+    this.notePlay();
     await (this.#inStates?.watch(load) ?? load());
   }
 
   /** Can't be told of what cores save by themselves, such as memory cards. */
   async #isHeldBy(state: Buffer): Promise<boolean> {
     const written = this.#written.get(batteryFileName);
-    const save = written?.subarray(0, this.#fileLengths.get(batteryFileName));
+    const newestSave = written?.subarray(0, this.#fileLengths.get(batteryFileName));
+    const save = this.#saveAtStart ?? newestSave;
     if (!save || !this.#inStates?.isHeldBy(state, save)) return false;
     const names = await listSaves(this.#folderPath);
     return names.every((name) => files.some((file) => file.name === name));

@@ -20,7 +20,7 @@ import { convertPicture, type Picture } from "../video/pixels.ts";
 import { createCheatCodes } from "./cheat-codes.ts";
 import { FrameClock } from "./frame-clock.ts";
 import type { OpenedGame } from "./opened-game.ts";
-import { createPadInput, idlePad, noInput, readPads } from "./player-input.ts";
+import { createPadInput, idlePad, isUsed, noInput, readPads } from "./player-input.ts";
 import { takeChecksum } from "./state-checksum.ts";
 import { takeCoreName } from "./state-core.ts";
 import { loadWithDisc } from "./state-disc.ts";
@@ -107,6 +107,7 @@ export class GameSession {
   setInput(state: EmulatorInputState): void {
     const pads = readPads(state);
     this.#firstPad = pads[0] ?? idlePad;
+    if (state.pointer?.pressed || pads.some(isUsed)) this.#game.saves.notePlay();
     this.#input = createPadInput(pads, state.pointer);
   }
 

@@ -40,6 +40,10 @@ export interface Pad {
 export const idlePad: Pad = { buttons: 0, sticks: [0, 0, 0, 0] };
 export const noInput: FrameInput = { read: () => 0 };
 
+export function isUsed({ buttons, sticks }: Pad): boolean {
+  return buttons !== 0 || sticks.some((travel) => travel !== 0);
+}
+
 /** Gives each player's pad by the player's index. */
 export function readPads({ players }: EmulatorInputState): Pad[] {
   const pads: Pad[] = [];

@@ -225,6 +225,23 @@ test.each([
   },
 );
 
+test.each([{ closesWindow: false }, { closesWindow: true }])(
+  "a game stands still from its exit autosave on, without its menu; closes the window: $closesWindow",
+  async ({ closesWindow }) => {
+    const { backEnd, session } = createPlay();
+    await session.playLibraryGame("game");
+    const steps: string[] = [];
+    const note = (step: string) => async () => {
+      steps.push(session.store.getState().isClosing ? step : `${step} below the menu`);
+    };
+    backEnd.pauseEmulatorSession.mockImplementation(note("paused"));
+    backEnd.saveEmulatorState.mockImplementation(note("saved"));
+    await (closesWindow ? session.beforeWindowClose() : session.closeSession("session"));
+    expect(steps).toEqual(["paused", "saved"]);
+    expect(session.store.getState().isClosing).toBe(false);
+  },
+);
+
 test("a game that closes slowly says so until it is closed", async () => {
   const { backEnd, session } = createPlay();
   await session.playLibraryGame("game");

@@ -203,8 +203,9 @@ export class EmulatorSession {
     if (!session) return true;
     const { sessionId } = session;
     const patience = new Promise<void>((resolve) => setTimeout(resolve, closeAutosaveTimeoutMs));
-    if (!(await this.#keepPlace(sessionId, true))) return false;
+    this.store.setState({ isClosing: true });
     try {
+      if (!(await this.#keepPlace(sessionId, true))) return false;
       // A game that takes longer goes on to write its files while the application ends.
       await Promise.race([this.#dependencies.closeEmulatorSession(sessionId), patience]);
       return true;
@@ -212,6 +213,8 @@ export class EmulatorSession {
       const closeProblem = this.#explainRefusal(error, "saves", sessionId, true);
       this.store.setState({ closeProblem });
       return false;
+    } finally {
+      this.store.setState({ isClosing: false });
     }
   };
 

@@ -30,6 +30,7 @@ export interface SaveStatesDependencies
     | "deleteSaveState"
     | "listSaveStates"
     | "loadEmulatorState"
+    | "pauseEmulatorSession"
     | "saveEmulatorState"
   > {
   getActiveSession(): RunnerActiveSession | undefined;
@@ -171,11 +172,15 @@ export class SaveStates {
       this.#dependencies.saveEmulatorState(sessionId, autosaveSaveStateSlotId),
     );
 
+  /** The game stands still from then on: what it saved later would be missing in the autosave. */
   saveExitAutosaveIfNeeded = async (): Promise<void> => {
-    const session = this.#dependencies.getActiveSession();
+    const { getActiveSession, loadAppSettings, pauseEmulatorSession } = this.#dependencies;
+    const session = getActiveSession();
     if (!session || !this.canAutosave(session)) return;
-    const { gameplay } = await this.#dependencies.loadAppSettings();
-    if (shouldAutosaveOnExit(gameplay)) await this.writeAutosave(session.sessionId);
+    const { gameplay } = await loadAppSettings();
+    if (!shouldAutosaveOnExit(gameplay)) return;
+    await pauseEmulatorSession(session.sessionId);
+    await this.writeAutosave(session.sessionId);
   };
 
   async #saveSlot(slotId: SaveStateSlotId): Promise<void> {
