@@ -76,6 +76,23 @@ async function playOn(seconds: number): Promise<void> {
   while ((await runner.waitForPicture()).frame.frameIndex < frameIndex + seconds * 60);
 }
 
+/** How often a button had been pressed in the test game, by each copy of its save. */
+async function readSaveCopies(saveFolderPath: string): Promise<(number | undefined)[]> {
+  const copiesFolder = path.join(saveFolderPath, "earlier-saves");
+  const names = await readdir(copiesFolder).catch(() => []);
+  const copies = names.map((name) => readFile(path.join(copiesFolder, name, "battery.srm")));
+  return (await Promise.all(copies)).map((copy) => copy[0]).sort();
+}
+
+/** Gives the environment in which the other cores are missing. */
+async function installOnly(core: string): Promise<NodeJS.ProcessEnv> {
+  const coresPath = path.join(folder, "cores");
+  const fileName = `${core}_libretro.so`;
+  await mkdir(coresPath);
+  await symlink(path.join(coreFolderPath, fileName), path.join(coresPath, fileName));
+  return { RETROVANE_CORE_BUNDLE_DIR: coresPath };
+}
+
 /** Without the core's name and the checksum. */
 function asOlderVersionsWroteIt(state: Buffer): Buffer {
   return state.subarray(0, -13 - state.readUInt8(state.length - 13));
@@ -232,11 +249,7 @@ test.each([
     await runner.send("loadState", slot);
     const { mtimeMs } = await stat(path.join(saves, "battery.srm"));
     expect(mtimeMs === stateDate.getTime()).toBe(writesSave);
-    const copies = await readdir(path.join(saves, "earlier-saves"));
-    const contents = await Promise.all(
-      copies.map((copy) => readFile(path.join(saves, "earlier-saves", copy, "battery.srm"))),
-    );
-    expect(contents.map((content) => content[0]).sort()).toEqual([1, 2]);
+    expect(await readSaveCopies(saves)).toEqual([1, 2]);
     await playOn(0.5); // long enough for a core to show what the state brought
     await runner.send("closeRom", { sessionId });
     expect((await readFile(path.join(saves, "battery.srm")))[0]).toBe(writesSave ? 0 : 1);
@@ -300,11 +313,7 @@ test.each([
       await runner.send("saveState", createSlot(sessionId, "autosave"));
       await runner.send("closeRom", { sessionId });
     }
-    const copiesFolder = path.join(launch.runtimeDirectoryPaths.saveDirectoryPath, "earlier-saves");
-    const copies = (await readdir(copiesFolder)).map((name) =>
-      readFile(path.join(copiesFolder, name, "battery.srm")),
-    );
-    expect((await Promise.all(copies)).map((copy) => copy[0])).toEqual([3]);
+    expect(await readSaveCopies(launch.runtimeDirectoryPaths.saveDirectoryPath)).toEqual([3]);
   },
 );
 
@@ -335,16 +344,13 @@ test("gives a game back to its core, with its states, after another has stood in
     slotId,
     stateFilePath: path.join(folder, `${slotId}.ss`),
   });
-  const otherCores = path.join(folder, "cores");
-  await mkdir(otherCores);
-  const gambatte = "gambatte_libretro.so";
-  await symlink(path.join(coreFolderPath, gambatte), path.join(otherCores, gambatte));
+  const gambatteOnly = await installOnly("gambatte");
   const play = async (environment?: NodeJS.ProcessEnv) => {
     await runner.stop();
     runner = new RunnerProcess(program, environment);
     return runner.load(launch);
   };
-  const playWithOther = () => play({ RETROVANE_CORE_BUNDLE_DIR: otherCores });
+  const playWithOther = () => play(gambatteOnly);
 
   let sessionId = await play();
   runner.press(["a"]);
@@ -370,6 +376,24 @@ test("gives a game back to its core, with its states, after another has stood in
   expect(await readFile(note, "utf8")).toBe("gambatte");
   sessionId = await play();
   await runner.send("loadState", { ...slotOf("slot-2"), sessionId });
+});
+
+test("copies a save before another core plays the game, which may store it otherwise", async () => {
+  const launch = await gameBoy();
+  const saves = launch.runtimeDirectoryPaths.saveDirectoryPath;
+  const gambatteOnly = await installOnly("gambatte");
+  const copies: (number | undefined)[][] = [];
+  for (const [evening, environment] of [{}, {}, gambatteOnly, gambatteOnly, {}, {}].entries()) {
+    await runner.stop();
+    runner = new RunnerProcess(program, environment);
+    const sessionId = await runner.load(launch);
+    await runner.waitForPicture(({ presses }) => presses === evening);
+    runner.press(["a"]);
+    await runner.waitForPicture(({ presses }) => presses === evening + 1);
+    await runner.send("closeRom", { sessionId });
+    copies.push(await readSaveCopies(saves));
+  }
+  expect(copies).toEqual([[], [], [2], [2], [2, 4], [2, 4]]);
 });
 
 test("waits for room on the disk when it is told to end", async () => {

@@ -34,16 +34,20 @@ test.each([
 });
 
 test.each([
-  { isStandIn: true, name: "mgba" },
-  { isStandIn: false, name: "gambatte" },
-  { isStandIn: false, name: "" }, // a damaged note
-  { isStandIn: false, name: "\0\0\0\0" },
-  { isStandIn: false, name: undefined },
-])("a core stands in only for one that could play the game: $name", async ({ isStandIn, name }) => {
-  await install("gambatte_libretro");
-  const launch = { coreId: "mgba", platformId: "gb" } as const;
-  expect(findCoreFile(folder, launch, { name })).toMatchObject({ isStandIn, name: "gambatte" });
-});
+  { name: "mgba", standsInFor: "mgba" },
+  { name: "gambatte", standsInFor: undefined },
+  { name: "", standsInFor: undefined }, // a damaged note
+  { name: "\0\0\0\0", standsInFor: undefined },
+  { name: undefined, standsInFor: undefined },
+])(
+  "a core stands in only for one that could play the game: $name",
+  async ({ name, standsInFor }) => {
+    await install("gambatte_libretro");
+    const launch = { coreId: "mgba", platformId: "gb" } as const;
+    const core = findCoreFile(folder, launch, { name });
+    expect(core).toMatchObject({ name: "gambatte", standsInFor });
+  },
+);
 
 test("names the consoles that the installed cores play, also in place of others", async () => {
   expect(listPlayablePlatformIds(folder)).toEqual([]);

@@ -37,9 +37,9 @@ const earlierSubstitutes: Partial<Record<PlatformId, string>> = { snes: "bsnes-m
 
 export interface CoreFile {
   filePath: string;
-  /** The core that the game was begun with is missing, and may come back. */
-  isStandIn: boolean;
   name: string;
+  /** The core that the game was begun with, while that is missing: it may come back. */
+  standsInFor: string | undefined;
 }
 
 /** The core that a game was begun with; older versions didn't note its name. */
@@ -65,7 +65,8 @@ export function findCoreFile(
   if (name) {
     const begunName = begunCore?.name ?? name;
     const isStandIn = begunName !== name && listCores(coreId, platformId).includes(begunName);
-    return { filePath: path.join(folderPath, createFileName(name)), isStandIn, name };
+    const filePath = path.join(folderPath, createFileName(name));
+    return { filePath, name, standsInFor: isStandIn ? begunName : undefined };
   }
   throw new Error(
     `Core binary not found for ${coreId}/${platformId}: ${createFileName(coreId)} is missing` +

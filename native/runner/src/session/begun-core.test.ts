@@ -7,7 +7,7 @@ import { BegunCoreNote } from "./begun-core.ts";
 
 vi.mock("node:fs/promises", { spy: true });
 
-const mgba = { filePath: "", isStandIn: false, name: "mgba" };
+const mgba = { filePath: "", name: "mgba", standsInFor: undefined };
 const stateFilePath = "slot-1.ss";
 let folder: string;
 
@@ -64,7 +64,7 @@ test.each([
       ...Object.fromEntries(files.map((name) => [name, ""])),
     });
     const note = await BegunCoreNote.read(folder);
-    await note.begin({ filePath: "", isStandIn: true, name: "gambatte" });
+    await note.begin({ filePath: "", name: "gambatte", standsInFor: "mgba" });
     expect(await readFile(notePath, "utf8")).toBe("mgba");
     await note.keep(slotId, path.join(folder, "game/core", `${slotId}.ss`));
     expect(await readFile(notePath, "utf8")).toBe(noted);

@@ -6,28 +6,40 @@ import type { BegunCore, CoreFile } from "../core/core-files.ts";
 
 /** Lies beside what the game saves. */
 export const begunCoreFileName = "core.txt";
+/** Names the core that played last, if that only stood in. */
+export const standInFileName = "stand-in.txt";
 
 /** States fit only the core that wrote them, so a game stays with the one that it was begun with. */
 export class BegunCoreNote {
   /** Null for a game that has nothing to lose. */
   readonly begunCore: BegunCore | null;
   readonly #saveFolderPath: string;
+  readonly #lastStandInName: string | undefined;
   #coreName: string | undefined;
+  #missingCoreName: string | undefined;
   #writtenName: string | undefined;
   /** The game's states are those of the core that plays it. */
   #isDue = false;
   #isWorthKeeping: boolean;
 
   static async read(saveFolderPath: string): Promise<BegunCoreNote> {
-    const filePath = path.join(saveFolderPath, begunCoreFileName);
     // Read at another time it may name a core, whose states no other takes.
-    const name = await readFile(filePath, "utf8").catch(ignoreMissing);
+    const [name, standInName] = await Promise.all(
+      [begunCoreFileName, standInFileName].map((fileName) =>
+        readFile(path.join(saveFolderPath, fileName), "utf8").catch(ignoreMissing),
+      ),
+    );
     const isBegun = (await readdir(saveFolderPath).catch(ignoreMissing)) !== undefined;
-    return new BegunCoreNote(saveFolderPath, isBegun ? { name: name?.trim() } : null);
+    return new BegunCoreNote(saveFolderPath, isBegun ? { name: name?.trim() } : null, standInName);
   }
 
-  private constructor(saveFolderPath: string, begunCore: BegunCore | null) {
+  private constructor(
+    saveFolderPath: string,
+    begunCore: BegunCore | null,
+    lastStandInName: string | undefined,
+  ) {
     this.#saveFolderPath = saveFolderPath;
+    this.#lastStandInName = lastStandInName;
     this.#writtenName = begunCore?.name;
     this.begunCore = begunCore;
     this.#isWorthKeeping = begunCore !== null;
@@ -35,14 +47,25 @@ export class BegunCoreNote {
 
   /** The core that the game goes on with once it is back. */
   get missingCoreName(): string | undefined {
-    return this.#isDue ? undefined : this.begunCore?.name;
+    return this.#isDue ? undefined : this.#missingCoreName;
   }
 
-  /** Also starts the game when there is no room for the note. One that stands in isn't noted yet. */
-  async begin({ isStandIn, name }: CoreFile): Promise<void> {
+  /** Whether another core played the game last, which may store the same save in its own way. */
+  isChange({ name, standsInFor = name }: CoreFile): boolean {
+    return name !== (this.#lastStandInName ?? standsInFor);
+  }
+
+  /** Also starts the game when there is no room for a note. One that stands in takes nothing over yet. */
+  async begin({ name, standsInFor }: CoreFile): Promise<void> {
     this.#coreName = name;
-    this.#isDue = !isStandIn;
+    this.#missingCoreName = standsInFor;
+    this.#isDue = !standsInFor;
     await this.#write();
+    const standInPath = path.join(this.#saveFolderPath, standInFileName);
+    const noting = standsInFor
+      ? writeFileAtomically(standInPath, name, { backup: false })
+      : rm(standInPath, { force: true });
+    await noting.catch(() => {});
   }
 
   /**

@@ -52,6 +52,7 @@ export class OpenedGame {
       }
       if (launch.controllerDeviceId) core.plugInController(launch.controllerDeviceId);
       const saves = new BatterySaves(core, saveDirectoryPath, reportSaves);
+      if (note.isChange(coreFile)) await saves.keepCopy();
       await saves.restore();
       await note.begin(coreFile);
       return new OpenedGame(core, coreFile.name, isShared, file, saves, note);

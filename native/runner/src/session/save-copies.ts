@@ -2,11 +2,11 @@ import { createHash } from "node:crypto";
 import { cp, mkdir, readdir, readFile, rm } from "node:fs/promises";
 import path from "node:path";
 import { renamePatiently } from "@retrovane/node-kit/held-files";
-import { begunCoreFileName } from "./begun-core.ts";
+import { begunCoreFileName, standInFileName } from "./begun-core.ts";
 
 /** Names the file that the game was last started with, where its saves have more than one name. */
 export const launchedNameFileName = "launched-name.txt";
-const noteNames = [begunCoreFileName, launchedNameFileName];
+const noteNames = [begunCoreFileName, launchedNameFileName, standInFileName];
 const copiesFolderName = "earlier-saves";
 const mostCopies = 20;
 const newestCopies = 5;

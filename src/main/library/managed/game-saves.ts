@@ -12,6 +12,7 @@ const namesBesideSaves: readonly string[] = [
   coreNoteFileName,
   earlierSavesFolderName,
   "launched-name.txt",
+  "stand-in.txt",
 ];
 
 /** Whether it is a battery save or a memory card, by its path seen from the game's folder. */
