@@ -426,6 +426,28 @@ test("keeps the clock of a cartridge from the first start on", async () => {
   expect(await readClock()).toEqual(started);
 });
 
+test("gives no core the clock of another, and keeps both", async () => {
+  const launch = await gameBoy();
+  const saves = launch.runtimeDirectoryPaths.saveDirectoryPath;
+  const game = buildGameBoyGame();
+  game[0x147] = 0x10; // with a clock
+  await writeFile(path.join(folder, "game-boy.gb"), game);
+  const play = async (environment?: NodeJS.ProcessEnv) => {
+    await runner.stop();
+    runner = new RunnerProcess(program, environment);
+    await runner.send("closeRom", { sessionId: await runner.load(launch) });
+  };
+  await play();
+  const clock = await readFile(path.join(saves, "clock.rtc"));
+  await play(await installOnly("gambatte"));
+  expect(await readFile(path.join(saves, "clock.rtc"))).toEqual(clock);
+  const otherClock = await readFile(path.join(saves, "clock-8.rtc"));
+  const startSeconds = Number(otherClock.readBigUInt64LE());
+  expect(Math.abs(Date.now() / 1000 - startSeconds)).toBeLessThan(600); // not what mgba wrote
+  await play();
+  expect(await readFile(path.join(saves, "clock.rtc"))).toHaveLength(clock.length);
+});
+
 test("goes on with a game as long as what it saved can't be written", async () => {
   const launch = await gameBoy();
   const { saveDirectoryPath } = launch.runtimeDirectoryPaths;

@@ -1,17 +1,13 @@
-import { mkdir, readFile, utimes } from "node:fs/promises";
+import { mkdir, readFile, stat, utimes } from "node:fs/promises";
 import path from "node:path";
 import { writeFileAtomically } from "@retrovane/node-kit/atomic-file";
 import { findSystemReason } from "@retrovane/node-kit/system-reason";
 import { MemoryKind } from "../core/core-interface.ts";
 import type { LoadedCore } from "../core/loaded-core.ts";
 import { BatteryInStates } from "./battery-in-states.ts";
-import { keepSaveCopy, listSaves } from "./save-copies.ts";
+import { isClock, keepSaveCopy, listSaves } from "./save-copies.ts";
 
 const batteryFileName = "battery.srm";
-const files = [
-  { kind: MemoryKind.battery, name: batteryFileName },
-  { kind: MemoryKind.clock, name: "clock.rtc" },
-];
 
 interface FinishOptions {
   coreHangs?: boolean;
@@ -34,6 +30,7 @@ export class BatterySaves {
   readonly #report: SaveReport;
   readonly #written = new Map<string, Buffer>();
   readonly #fileLengths = new Map<string, number>();
+  #clockFileName = "clock.rtc";
   /** Null once somebody has played: what a game writes before that is no save of the player's. */
   #saveAtStart: Buffer | null = null;
   /** Looked for before the session's first load. */
@@ -49,7 +46,8 @@ export class BatterySaves {
 
   async restore(): Promise<void> {
     await mkdir(this.#folderPath, { recursive: true });
-    for (const { kind, name } of files) {
+    await this.#chooseClockFile();
+    for (const { kind, name } of this.#files) {
       const content = await readFile(path.join(this.#folderPath, name)).catch(ignoreMissingFile);
       if (content) this.#core.writeMemory(kind, content);
       // Some clocks only remember when the game was first started: that is worth keeping at once.
@@ -60,6 +58,21 @@ export class BatterySaves {
       }
       if (kind === MemoryKind.battery) this.#saveAtStart = content;
     }
+  }
+
+  get #files() {
+    return [
+      { kind: MemoryKind.battery, name: batteryFileName },
+      { kind: MemoryKind.clock, name: this.#clockFileName },
+    ];
+  }
+
+  /** A core stands still for long with the clock of another, whose size tells it. Each keeps its own. */
+  async #chooseClockFile(): Promise<void> {
+    const filePath = path.join(this.#folderPath, this.#clockFileName);
+    const file = await stat(filePath).catch(ignoreMissingFile);
+    const { length } = this.#core.readMemory(MemoryKind.clock);
+    if (file && length > 0 && file.size !== length) this.#clockFileName = `clock-${length}.rtc`;
   }
 
   notePlay(): void {
@@ -106,12 +119,12 @@ export class BatterySaves {
     const save = this.#saveAtStart ?? newestSave;
     if (!save || !this.#inStates?.isHeldBy(state, save)) return false;
     const names = await listSaves(this.#folderPath);
-    return names.every((name) => files.some((file) => file.name === name));
+    return names.every((name) => name === batteryFileName || isClock(name));
   }
 
   /** All belong to one moment, as no frame runs meanwhile. */
   #readContents(coreHangs = false): Promise<FileContent[]> {
-    const readings = files.map(async ({ kind, name }) => {
+    const readings = this.#files.map(async ({ kind, name }) => {
       const inStates = kind === MemoryKind.battery ? this.#inStates : null;
       const content = inStates ? inStates.readMemory({ coreHangs }) : this.#core.readMemory(kind);
       return { content: await content, name };

@@ -95,6 +95,10 @@ function compareCopies(a: SaveCopy, b: SaveCopy): number {
   return a.number - b.number || a.time - b.time;
 }
 
+export function isClock(fileName: string): boolean {
+  return /^clock(-\d+)?\.rtc$/.test(fileName);
+}
+
 function isSpare(fileName: string): boolean {
   return temporaryName.test(fileName) || noteNames.includes(fileName);
 }

@@ -8,17 +8,18 @@ export const earlierSavesFolderName = "earlier-saves";
 
 /** Lies beside what a game saves. Alone it is no save: games that were merely started have it, too. */
 const namesBesideSaves: readonly string[] = [
-  "clock.rtc",
   coreNoteFileName,
   earlierSavesFolderName,
   "launched-name.txt",
   "stand-in.txt",
 ];
+/** Cores whose clocks differ have a file each. */
+const clockFileName = /^clock(-\d+)?\.rtc$/;
 
 /** Whether it is a battery save or a memory card, by its path seen from the game's folder. */
 export function isGameSave(relativePath: string): boolean {
   const [name = ""] = relativePath.split(path.sep);
-  return !namesBesideSaves.includes(name);
+  return !namesBesideSaves.includes(name) && !clockFileName.test(name);
 }
 
 /** Where a game's states and saves outlive its deletion, each time in a folder named by its id. */
