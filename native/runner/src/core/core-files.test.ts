@@ -34,20 +34,25 @@ test.each([
 });
 
 test.each([
-  { name: "mgba", standsInFor: "mgba" },
-  { name: "gambatte", standsInFor: undefined },
-  { name: "", standsInFor: undefined }, // a damaged note
-  { name: "\0\0\0\0", standsInFor: undefined },
-  { name: undefined, standsInFor: undefined },
-])(
-  "a core stands in only for one that could play the game: $name",
-  async ({ name, standsInFor }) => {
-    await install("gambatte_libretro");
-    const launch = { coreId: "mgba", platformId: "gb" } as const;
-    const core = findCoreFile(folder, launch, { name });
-    expect(core).toMatchObject({ name: "gambatte", standsInFor });
-  },
-);
+  { core: "gambatte", note: null, standsInFor: undefined },
+  { core: "gambatte", note: { name: "gambatte" }, standsInFor: undefined },
+  { core: "gambatte", note: { name: "mgba" }, standsInFor: "mgba" },
+  { core: "gambatte", note: {}, standsInFor: "mgba" }, // by an older version
+  { core: "gambatte", note: { name: "\0\0\0\0" }, standsInFor: "mgba" }, // damaged
+  { core: "bsnes-mercury-accuracy", note: {}, standsInFor: undefined },
+  { core: "bsnes-mercury-balanced", note: {}, standsInFor: "snes9x" },
+])("$core stands in for $standsInFor in a game with the note $note", async (expected) => {
+  await install(`${expected.core.replaceAll("-", "_")}_libretro`);
+  const launch =
+    expected.core === "gambatte"
+      ? ({ coreId: "mgba", platformId: "gb" } as const)
+      : ({ coreId: "snes9x", platformId: "snes" } as const);
+  const { name, standsInFor } = findCoreFile(folder, launch, expected.note);
+  expect({ core: name, standsInFor }).toEqual({
+    core: expected.core,
+    standsInFor: expected.standsInFor,
+  });
+});
 
 test("names the consoles that the installed cores play, also in place of others", async () => {
   expect(listPlayablePlatformIds(folder)).toEqual([]);

@@ -63,10 +63,12 @@ export function findCoreFile(
 ): CoreFile {
   const name = chooseCore(listFileNames(folderPath), coreId, platformId, begunCore);
   if (name) {
-    const begunName = begunCore?.name ?? name;
-    const isStandIn = begunName !== name && listCores(coreId, platformId).includes(begunName);
+    const notedName = listCores(coreId, platformId).find((core) => core === begunCore?.name);
+    // Without a note it was the one asked for, unless that was missing then, too.
+    const mayHaveBegun = !begunCore || name === earlierSubstitutes[platformId];
+    const begunName = notedName ?? (mayHaveBegun ? name : coreId);
     const filePath = path.join(folderPath, createFileName(name));
-    return { filePath, name, standsInFor: isStandIn ? begunName : undefined };
+    return { filePath, name, standsInFor: begunName === name ? undefined : begunName };
   }
   throw new Error(
     `Core binary not found for ${coreId}/${platformId}: ${createFileName(coreId)} is missing` +
