@@ -16,6 +16,7 @@ afterEach(() => rm(folder, { force: true, recursive: true }));
 
 async function save(content: string, minutesSinceStart: number): Promise<void> {
   await writeFile(path.join(folder, "battery.srm"), content);
+  await writeFile(path.join(folder, "clock.rtc"), String(minutesSinceStart));
   await keepSaveCopy(folder, new Date(start + minutesSinceStart * minute));
 }
 

@@ -26,12 +26,13 @@ interface SaveCopy {
  */
 export async function keepSaveCopy(saveFolderPath: string, now = new Date()): Promise<void> {
   const files = await listSaves(saveFolderPath);
-  if (files.length === 0) return;
+  const lastingFiles = files.filter((file) => !isClock(file));
+  if (lastingFiles.length === 0) return;
   const copiesFolderPath = path.join(saveFolderPath, copiesFolderName);
   await mkdir(copiesFolderPath, { recursive: true });
   const names = await readdir(copiesFolderPath);
   const copies = names.flatMap(readCopyName).sort(compareCopies);
-  const digest = await createDigest(saveFolderPath, files);
+  const digest = await createDigest(saveFolderPath, lastingFiles);
   const number = (copies.at(-1)?.number ?? 0) + 1;
   const name = `${now.toISOString().replace(/[:.]/g, "-")} ${digest} ${number}`;
   const filePath = path.join(copiesFolderPath, name);
@@ -95,6 +96,7 @@ function compareCopies(a: SaveCopy, b: SaveCopy): number {
   return a.number - b.number || a.time - b.time;
 }
 
+/** It always goes on, so what else is saved decides whether anything is new. */
 export function isClock(fileName: string): boolean {
   return /^clock(-\d+)?\.rtc$/.test(fileName);
 }
