@@ -62,8 +62,11 @@ test.each<{ holds: string; isFound: boolean; write: (memory: Buffer) => Buffer }
     const inStates = await find(core);
     expect(core.shown).toEqual(memory);
     const longerState = Buffer.concat([otherMemory, write(old)]);
-    const answers = [blank, old, recent].map((save) => inStates?.isHeldBy(longerState, save));
-    expect(answers).toEqual(isFound ? [false, true, false] : [undefined, undefined, undefined]);
+    const saves = [blank, old, recent, old.subarray(0, 32), old.subarray(32)];
+    const answers = saves.map((save) => inStates?.isHeldBy(longerState, save));
+    expect(answers).toEqual(
+      isFound ? [false, true, false, true, false] : saves.map(() => undefined),
+    );
   }
 });
 
@@ -74,7 +77,7 @@ test.each([{ hides: true }, { hides: false }])(
     core.hides = hides;
     const inStates = await find(core);
     const read = async () => {
-      const memory = await inStates?.readMemory({ coreHangs: false });
+      const memory = await inStates?.noticeSave({ coreHangs: false });
       return memory?.toString("utf8", 0, 3) ?? null;
     };
     expect(await read()).toBe("new");
@@ -96,6 +99,6 @@ test.each([{ hides: true }, { hides: false }])(
     await expect(inStates?.watch(failing)).rejects.toThrow("damaged");
     core.save("3rd");
     expect(await read()).toBe("3rd");
-    expect(await inStates?.readMemory({ coreHangs: true })).toEqual(hides ? null : core.shown);
+    expect(await inStates?.noticeSave({ coreHangs: true })).toEqual(hides ? null : core.shown);
   },
 );

@@ -41,8 +41,11 @@ export class BatteryInStates {
     this.#mayHide = mayHide;
   }
 
+  /** A save may be shorter than the memory, or longer than the core shows it before the first frame. */
   isHeldBy(state: Buffer, save: Buffer): boolean {
-    return this.#read(state, save.length).equals(save);
+    const { length } = this.#core.readMemory(MemoryKind.battery);
+    const memory = this.#read(state, Math.max(length, save.length));
+    return memory.subarray(0, save.length).equals(save);
   }
 
   /** Finds out whether the core hides the memory from this load on, also if it fails. */
@@ -52,8 +55,8 @@ export class BatteryInStates {
     await load(); // the core may have played on meanwhile
   }
 
-  /** What the game has saved, or null as long as it has saved nothing since a load. */
-  async readMemory({ coreHangs }: { coreHangs: boolean }): Promise<Buffer | null> {
+  /** Gives what the game has saved, or null until it first does since a load, which is remembered. */
+  async noticeSave({ coreHangs }: { coreHangs: boolean }): Promise<Buffer | null> {
     const shown = this.#core.readMemory(MemoryKind.battery);
     const load = this.#hidingLoad;
     if (!load) return shown;

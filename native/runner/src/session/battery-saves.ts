@@ -126,7 +126,7 @@ export class BatterySaves {
   #readContents(coreHangs = false): Promise<FileContent[]> {
     const readings = this.#files.map(async ({ kind, name }) => {
       const inStates = kind === MemoryKind.battery ? this.#inStates : null;
-      const content = inStates ? inStates.readMemory({ coreHangs }) : this.#core.readMemory(kind);
+      const content = inStates ? inStates.noticeSave({ coreHangs }) : this.#core.readMemory(kind);
       return { content: await content, name };
     });
     return Promise.all(readings);
