@@ -1,3 +1,5 @@
+import { uselessStateAdvice } from "@retrovane/shared/emulation";
+
 const mark = Buffer.from("RVCN");
 
 /** No core takes another's states, and some crash on one, so the core's name follows each state. */
@@ -23,7 +25,7 @@ export function takeCoreName(
   const saved = `This was saved with the emulator core ${name}`;
   throw new Error(
     name === missingCoreName
-      ? `${saved}, which is missing now. It can be loaded once that is installed again, unless you save another state first.`
-      : `${saved}, but ${coreName} plays the game now. Load another state, or play on and save a new one.`,
+      ? `${saved}, which is missing now. It can be loaded once that is installed again, unless you save another state or choose Start Fresh first.`
+      : `${saved}, but ${coreName} plays the game now. ${uselessStateAdvice}`,
   );
 }

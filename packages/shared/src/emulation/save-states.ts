@@ -47,6 +47,9 @@ export interface SaveStateSlotRequest extends SaveStateSlotsRequest {
 /** With this begins what the page hears when the disk, and not the game, refuses a state. */
 export const unwrittenStateProblem = "The game's state could not be written";
 
+/** With this ends what the page hears of a state that the game's core won't take later either. */
+export const uselessStateAdvice = "Load another state, or play on and save a new one.";
+
 export type NotesFormat = "plainText" | "markdown";
 
 export interface SaveStateLibraryEntry {

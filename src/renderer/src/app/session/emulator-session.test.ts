@@ -2,6 +2,7 @@ import {
   type RunnerActiveSession,
   type SaveStateSlot,
   unwrittenStateProblem,
+  uselessStateAdvice,
 } from "@retrovane/shared/emulation";
 import type { LibraryGame } from "@retrovane/shared/library";
 import { defaultPlatformDescriptors } from "@retrovane/shared/platform";
@@ -145,6 +146,19 @@ test("an autosave that didn't load is kept until the user saves or loads", async
     ["session", "autosave"],
   ]);
   intervalAutosave.followSession(undefined);
+});
+
+test("an autosave that no longer fits the game's core gives way to the next", async () => {
+  const { backEnd, session } = createPlay({
+    gameplay: { resumeBehavior: "always" },
+    slots: [autosave],
+  });
+  const refusal = `This was saved with another core. ${uselessStateAdvice}`;
+  backEnd.loadEmulatorState.mockRejectedValueOnce(new Error(refusal));
+  await session.playLibraryGame("game");
+  expect(session.store.getState().launchErrorMessage).toBe(refusal);
+  await session.closeSession("session");
+  expect(backEnd.saveEmulatorState).toHaveBeenCalledExactlyOnceWith("session", "autosave");
 });
 
 test("a game closed before its autosave was loaded is closed, and can be played anew", async () => {

@@ -4,6 +4,7 @@ import {
   type RunnerActiveSession,
   type RunnerStatusSnapshot,
   unwrittenStateProblem,
+  uselessStateAdvice,
 } from "@retrovane/shared/emulation";
 import type { LibraryGame } from "@retrovane/shared/library";
 import type { PlatformDescriptor } from "@retrovane/shared/platform";
@@ -289,8 +290,13 @@ export class EmulatorSession {
     if (activeSession?.gameId !== gameId) {
       throw new Error("Game session was not ready for autosave resume.");
     }
-    await loadEmulatorState(activeSession.sessionId, autosaveSaveStateSlotId);
-    protectAutosaveOf(undefined);
+    try {
+      await loadEmulatorState(activeSession.sessionId, autosaveSaveStateSlotId);
+      protectAutosaveOf(undefined);
+    } catch (error) {
+      if (describeFailure(error).endsWith(uselessStateAdvice)) protectAutosaveOf(undefined);
+      throw error;
+    }
     await refreshRunnerStatusSnapshot();
   }
 
