@@ -371,6 +371,11 @@ test("gives a game back to its core, with its states, after another has stood in
   await runner.send("loadState", { ...slotOf("slot-1"), sessionId });
   await runner.waitForPicture(({ presses }) => presses === 1);
 
+  sessionId = await runner.load({ ...launch, saveDataMode: "netplay" });
+  await expect(runner.send("loadState", { ...slotOf("autosave"), sessionId })).rejects.toThrow(
+    "saved with the emulator core gambatte, but rooms play the game with mgba",
+  );
+
   sessionId = await playWithOther();
   await runner.send("saveState", { ...slotOf("slot-2"), sessionId });
   expect(await readFile(note, "utf8")).toBe("gambatte");

@@ -142,7 +142,8 @@ export class GameSession {
       if (isShared) await saves.keepCopy();
       const ownFolderName = isShared ? null : this.#launch.gameId;
       await loadWithDisc(checked ?? content, core.discDrive, ownFolderName, async (noted) => {
-        const state = takeCoreName(noted, coreName, note.missingCoreName);
+        const { missingCoreName } = note;
+        const state = takeCoreName(noted, { coreName, isShared, missingCoreName });
         const load = () => core.loadState(state, { isWhole: checked !== null });
         // A core must do nothing else while others compute the same game.
         await (isShared ? load() : saves.loadState(state, load));

@@ -8,24 +8,31 @@ export function addCoreName(state: Buffer, coreName: string): Buffer {
   return Buffer.concat([state, name, Buffer.from([name.length]), mark]);
 }
 
-/**
- * Gives the state without the name, which older versions left out. Fails for another core's, also for
- * the one that the game was begun with while that is missing.
- */
-export function takeCoreName(
-  content: Buffer,
-  coreName: string,
-  missingCoreName: string | undefined,
-): Buffer {
+interface PlayingCore {
+  coreName: string;
+  /** In a room, whose players all need the same core. */
+  isShared: boolean;
+  /** The one that the game was begun with, while that is missing. */
+  missingCoreName: string | undefined;
+}
+
+/** Gives the state without the name, which older versions left out. Fails for another core's. */
+export function takeCoreName(content: Buffer, playing: PlayingCore): Buffer {
   const nameEnd = content.length - mark.length - 1;
   if (nameEnd < 0 || !content.subarray(nameEnd + 1).equals(mark)) return content;
   const nameStart = nameEnd - content.readUInt8(nameEnd);
   const name = content.toString("utf8", nameStart, nameEnd);
-  if (name === coreName) return content.subarray(0, nameStart);
-  const saved = `This was saved with the emulator core ${name}`;
+  if (name === playing.coreName) return content.subarray(0, nameStart);
   throw new Error(
-    name === missingCoreName
-      ? `${saved}, which is missing now. It can be loaded once that is installed again, unless you save another state or choose Start Fresh first.`
-      : `${saved}, but ${coreName} plays the game now. ${uselessStateAdvice}`,
+    `This was saved with the emulator core ${name}, ${explainRefusal(name, playing)}`,
   );
+}
+
+function explainRefusal(name: string, { coreName, isShared, missingCoreName }: PlayingCore) {
+  if (isShared) {
+    return `but rooms play the game with ${coreName}. Start fresh, or from a state that was saved in a room.`;
+  }
+  return name === missingCoreName
+    ? "which is missing now. It can be loaded once that is installed again, unless you save another state or choose Start Fresh first."
+    : `but ${coreName} plays the game now. ${uselessStateAdvice}`;
 }
