@@ -60,21 +60,7 @@ export class BatterySaves {
     }
   }
 
-  get #files() {
-    return [
-      { kind: MemoryKind.battery, name: batteryFileName },
-      { kind: MemoryKind.clock, name: this.#clockFileName },
-    ];
-  }
-
-  /** A core stands still for long with the clock of another, whose size tells it. Each keeps its own. */
-  async #chooseClockFile(): Promise<void> {
-    const filePath = path.join(this.#folderPath, this.#clockFileName);
-    const file = await stat(filePath).catch(ignoreMissingFile);
-    const { length } = this.#core.readMemory(MemoryKind.clock);
-    if (file && length > 0 && file.size !== length) this.#clockFileName = `clock-${length}.rtc`;
-  }
-
+  /** To be told once a player does something. */
   notePlay(): void {
     this.#saveAtStart = null;
   }
@@ -120,6 +106,21 @@ export class BatterySaves {
     if (!save || !this.#inStates?.isHeldBy(state, save)) return false;
     const names = await listSaves(this.#folderPath);
     return names.every((name) => name === batteryFileName || isClock(name));
+  }
+
+  get #files() {
+    return [
+      { kind: MemoryKind.battery, name: batteryFileName },
+      { kind: MemoryKind.clock, name: this.#clockFileName },
+    ];
+  }
+
+  /** A core stands still for long with the clock of another, whose size tells it. Each keeps its own. */
+  async #chooseClockFile(): Promise<void> {
+    const filePath = path.join(this.#folderPath, this.#clockFileName);
+    const file = await stat(filePath).catch(ignoreMissingFile);
+    const { length } = this.#core.readMemory(MemoryKind.clock);
+    if (file && length > 0 && file.size !== length) this.#clockFileName = `clock-${length}.rtc`;
   }
 
   /** All belong to one moment, as no frame runs meanwhile. */
