@@ -11,6 +11,7 @@ import type {
   BackupPreviewRequest,
 } from "@retrovane/shared/backup";
 import { dialog } from "electron";
+import type { SavedDisc } from "../disc-sets/disc-set-leader.ts";
 import { removeFolder } from "../file-threads/file-threads.ts";
 import { DesktopBackupActiveSaveStateImporter } from "./active-save-state-importer.ts";
 import { DesktopBackupArchiveCodec, sumSizes } from "./backup-archive-codec.ts";
@@ -113,15 +114,12 @@ export class DesktopBackupImportService {
         phase: "merging",
         totalCount,
       });
-      const keptGameIds = await this.discLeaderImporter.findKeptGameIds(backup);
-      const result = await library.snapshotService.runBetweenScans(() =>
-        this.importContent(backup, request, keptGameIds),
+      const ownDiscs = await this.discLeaderImporter.findOwnDiscs(backup);
+      const { setAsideGameIds, ...counts } = await library.snapshotService.runBetweenScans(() =>
+        this.importContent(backup, request, ownDiscs),
       );
-      result.setAsideGameSaveCount += await this.discLeaderImporter.chooseLeaders(
-        backup,
-        request,
-        keptGameIds,
-      );
+      const hiddenDiscIds = await this.discLeaderImporter.chooseLeaders(backup, request, ownDiscs);
+      const otherDiscIds = hiddenDiscIds.filter((id) => !setAsideGameIds.includes(id));
       progressService.update({
         completedCount: totalCount,
         detail: "Backup import complete",
@@ -130,8 +128,9 @@ export class DesktopBackupImportService {
         totalCount,
       });
       return {
-        ...result,
+        ...counts,
         importedSettings,
+        setAsideGameSaveCount: setAsideGameIds.length + otherDiscIds.length,
         skippedIdenticalRomCount: resolutions.filter((each) => each.existingIdenticalGameId).length,
       };
     } catch (error) {
@@ -148,18 +147,18 @@ export class DesktopBackupImportService {
   private async importContent(
     backup: ExtractedBackup,
     request: BackupImportRequest,
-    keptGameIds: ReadonlySet<string>,
+    ownDiscs: readonly SavedDisc[],
   ) {
     await this.assetImporter.importArtworkFiles(backup);
     const mergedMetadataCount = await this.recordImporter.importMetadataFiles(backup);
     const mergedPlayMetricsCount = await this.recordImporter.importPlayMetricsFiles(backup);
     await this.recordImporter.importLaunchPreferenceFiles(backup);
     const mergedCheatSetCount = await this.recordImporter.importCheatSetFiles(backup);
-    await this.recordImporter.importDiscSets(backup, keptGameIds);
+    await this.recordImporter.importDiscSets(backup, ownDiscs);
     const importedScreenshotCount = await this.assetImporter.importScreenshotFiles(backup);
     const slots = await this.saveStateImporter.importActiveSaveStateFiles(backup, request);
     const keptStateCount = await this.saveStateEntryImporter.importSaveStateLibraryEntries(backup);
-    const setAsideGameSaveCount = await this.gameSaveImporter.importGameSaves(
+    const setAsideGameIds = await this.gameSaveImporter.importGameSaves(
       backup,
       request,
       slots.backupStatePaths,
@@ -177,7 +176,7 @@ export class DesktopBackupImportService {
       mergedCheatSetCount,
       mergedMetadataCount,
       mergedPlayMetricsCount,
-      setAsideGameSaveCount,
+      setAsideGameIds,
     };
   }
 

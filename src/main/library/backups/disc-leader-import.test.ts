@@ -8,7 +8,7 @@ import {
 } from "@retrovane/node-kit/testing/test-files";
 import type { BackupImportRequest } from "@retrovane/shared/backup";
 import type { LibraryGame } from "@retrovane/shared/library";
-import { beforeEach, describe, expect, it } from "vitest";
+import { beforeEach, describe, expect, it, vi } from "vitest";
 import { useUserDataFolder as setUserDataFolder } from "../testing/test-library.ts";
 import { startTestBackups, type TestBackups } from "./testing/test-backups.ts";
 
@@ -85,14 +85,18 @@ describe("where another disc leads", () => {
     { name: "has a state of the player's", seconds: 10, state: "slot-1", leader: 1 },
     { name: "was played alone", discs: [1], seconds: 300, leader: 1 },
     { name: "was opened alone", discs: [1], seconds: 10, leader: 2 },
+    { name: "was played and deleted", isDeleted: true, seconds: 300, leader: 1 },
   ])("and $name, disc $leader leads after the import", async (own) => {
-    const { discs = [1, 2, 3], isRunning, leader, seconds, state } = own;
+    const { discs = [1, 2, 3], isDeleted, isRunning, leader, seconds, state } = own;
     const fresh = await startProfile("new", discs);
     const [firstId = "", secondId = ""] = ids;
     if (seconds) await play(fresh, "new", firstId, seconds);
     if (state) await writeFiles(managed("new", "save-states", firstId), { [`${state}.ss`]: "own" });
     if (isRunning) fresh.running.gameId = firstId;
-    const conflicts = leader === 1 && discs.length > 1 ? [`${secondId}:legacy:disc`] : [];
+    if (isDeleted)
+      await fresh.library.snapshotService.deleteLibraryGame({ libraryGameId: firstId });
+    const hasConflict = leader === 1 && discs.length > 1 && !isDeleted;
+    const conflicts = hasConflict ? [`${secondId}:legacy:disc`] : [];
     expect(await listConflicts(fresh)).toEqual(conflicts);
     for (const _time of [1, 2]) {
       expect(await importBackup(fresh)).toEqual({ leader, setAside: leader === 1 ? 1 : 0 });
@@ -100,6 +104,36 @@ describe("where another disc leads", () => {
     const saves = await readFiles(managed("new", "core-data/saves/beetle"));
     expect(saves[`${secondId}/card.mcr`]).toBe("old, 60");
     if (seconds) expect(saves[`${firstId}/card.mcr`]).toBe(`new, ${seconds}`);
+  });
+});
+
+describe("the library's own disc", () => {
+  it("goes on leading when the import breaks off, and the next one says what it sets aside", async () => {
+    const fresh = await startProfile("new", [1]);
+    await play(fresh, "new", ids[0] as string, 300);
+    const { snapshotService } = fresh.library;
+    vi.spyOn(snapshotService, "restoreImportedBackupGames").mockRejectedValueOnce(new Error("?"));
+    await expect(importBackup(fresh)).rejects.toThrow("?");
+    await addDiscs(fresh, [2, 3]);
+    expect((await readGame(fresh))?.id).toBe(ids[0]);
+    expect(await importBackup(fresh)).toEqual({ leader: 1, setAside: 1 });
+  });
+
+  it("leads if it is played during the import", async () => {
+    const fresh = await startProfile("new", [1, 2, 3]);
+    const { snapshotService } = fresh.library;
+    vi.spyOn(snapshotService, "restoreImportedBackupGames").mockImplementationOnce(() =>
+      play(fresh, "new", ids[0] as string, 300),
+    );
+    expect(await importBackup(fresh)).toEqual({ leader: 1, setAside: 1 });
+  });
+
+  it("leads beside one with another save, which is set aside once", async () => {
+    const fresh = await startProfile("new", [1, 2, 3]);
+    await play(fresh, "new", ids[0] as string, 300);
+    const card = `core-data/saves/beetle/${ids[1]}/card.mcr`;
+    await writeFiles(managed("new"), { [card]: "another" });
+    expect(await importBackup(fresh)).toEqual({ leader: 1, setAside: 1 });
   });
 });
 
@@ -136,6 +170,8 @@ it("lets a disc lead in place of one that was played when the user says so, for 
     { name: "Lives" },
   ]);
   expect(await listConflicts(fresh)).toEqual([]);
+  await writeOldFiles(at("games"), disc(4));
+  await addDiscs(fresh, [4]);
   expect(await importBackup(fresh)).toEqual(chosen);
 });
 

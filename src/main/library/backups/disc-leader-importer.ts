@@ -2,8 +2,8 @@ import type { BackupImportRequest, BackupSlotConflict } from "@retrovane/shared/
 import type { LibraryGame } from "@retrovane/shared/library";
 import { type PlatformId, supportsLibraryDiscSets } from "@retrovane/shared/platform";
 import { isRecord } from "../../settings/members.ts";
-import { findLeader, isPlayed } from "../disc-sets/disc-set-leader.ts";
-import { withSavedPlay } from "../disc-sets/saved-games.ts";
+import { findLeader, type SavedDisc } from "../disc-sets/disc-set-leader.ts";
+import { neverPlayed } from "../play-metrics/play-metrics-file.ts";
 import { isOverwritten } from "./active-save-state-importer.ts";
 import type { DesktopBackupCollaborators } from "./create-backups.ts";
 import type { ExtractedBackup } from "./extracted-backup.ts";
@@ -20,10 +20,10 @@ export class DesktopBackupDiscLeaderImporter {
   constructor(private readonly collaborators: DesktopBackupCollaborators) {}
 
   async resolveConflicts(backup: Backup): Promise<BackupSlotConflict[]> {
-    const keptGameIds = await this.findKeptGameIds(backup);
+    const ownIds = (await this.findOwnDiscs(backup)).map(({ id }) => id);
     const games = await this.findGamesOf(listSavedDiscs(backup));
     return games
-      .filter(({ game }) => keptGameIds.has(game.id))
+      .filter(({ game }) => ownIds.includes(game.id))
       .flatMap(({ game, savedDiscs }) =>
         savedDiscs
           .filter(({ targetGameId }) => targetGameId !== game.id)
@@ -32,58 +32,74 @@ export class DesktopBackupDiscLeaderImporter {
   }
 
   /**
-   * The library's games whose own saves must stay in view. To be asked before the import, which may
-   * bring saves for any disc.
+   * Those whose saves must stay in view. To be asked before the import, which may bring saves for any
+   * disc. What deleted ones have saved is still there.
    */
-  async findKeptGameIds({ resolutions }: Backup): Promise<ReadonlySet<string>> {
-    if (!resolutions.some(isDisc)) return new Set();
+  async findOwnDiscs({ resolutions }: Backup): Promise<SavedDisc[]> {
+    const discs = resolutions.filter(isDisc);
+    if (discs.length === 0) return [];
     const { getRunningGameId, library } = this.collaborators;
-    const { libraryGames } = await library.snapshotService.getSnapshot();
-    const shownIds = new Set(libraryGames.map(({ id }) => id));
-    const kept = (await this.readDiscs()).filter(
-      (disc) => shownIds.has(disc.id) && (isPlayed(disc) || disc.id === getRunningGameId()),
+    const games = await library.snapshotService.readSingleDiscs();
+    const savedDiscs = await library.discSetFile.findSavedDiscs([
+      ...discs.map(({ targetGameId: id }) => ({ id, playMetrics: neverPlayed })),
+      ...games.filter(({ systemId }) => supportsLibraryDiscSets(systemId)),
+    ]);
+    return [...savedDiscs.values()].filter(
+      ({ hasKeptSaves, id }) => hasKeptSaves || id === getRunningGameId(),
     );
-    return new Set(kept.map(({ id }) => id));
   }
 
-  /** Once everything is imported. Gives the number of discs whose saves are out of view. */
+  /** Once everything is imported. Gives the discs whose saves are out of view. */
   async chooseLeaders(
     backup: Backup,
     request: BackupImportRequest,
-    keptGameIds: ReadonlySet<string>,
-  ): Promise<number> {
+    ownDiscs: readonly SavedDisc[],
+  ): Promise<string[]> {
     const games = await this.findGamesOf(listSavedDiscs(backup));
-    if (games.length === 0) return 0;
+    if (games.length === 0) return [];
     const { getRunningGameId, library } = this.collaborators;
-    const allDiscs = await this.readDiscs();
-    let setAsideCount = 0;
+    const ownIds = new Set(ownDiscs.map(({ id }) => id));
+    const allDiscs = await library.snapshotService.readSingleDiscs();
+    const changedIds = new Set(games.flatMap(({ discIds }) => discIds));
+    const savedDiscsById = await library.discSetFile.findSavedDiscs(
+      allDiscs.filter(({ id }) => changedIds.has(id)),
+    );
+    const hiddenDiscIds: string[] = [];
     for (const { discIds, game, savedDiscs } of games) {
       const discs = allDiscs.filter(({ id }) => discIds.includes(id));
+      const candidates = discs.flatMap(({ id }) => savedDiscsById.get(id) ?? []);
       const savedIds = savedDiscs.map(({ targetGameId }) => targetGameId);
       const chosenIds = savedDiscs
         .filter((disc) => isOverwritten(request, createConflict(disc, game).key))
         .map(({ targetGameId }) => targetGameId);
+      const isOwn = ({ hasKeptSaves, id, lastPlayedAt }: SavedDisc) =>
+        hasKeptSaves && (ownIds.has(id) || lastPlayedAt > backup.manifest.createdAt);
+      const find = (isCandidate: (disc: SavedDisc) => boolean) =>
+        findLeader(candidates.filter(isCandidate), game.id);
+      const chosen = find(({ id }) => chosenIds.includes(id));
       const leader =
-        discs.find(({ id }) => id === getRunningGameId()) ??
-        findLeader(discs.filter(({ id }) => chosenIds.includes(id))) ??
-        findLeader(discs.filter(({ id }) => keptGameIds.has(id))) ??
-        findLeader(discs.filter(({ id }) => savedIds.includes(id)));
+        find(({ id }) => id === getRunningGameId()) ??
+        chosen ??
+        find(isOwn) ??
+        find(({ id }) => savedIds.includes(id));
       if (!leader) continue;
-      setAsideCount += savedIds.filter((id) => id !== leader.id).length;
-      if (leader.id !== game.id) await library.discSetFile.changeLeader(game.id, leader.id);
-      await this.completeSettings(leader, discs);
+      hiddenDiscIds.push(...savedIds.filter((id) => id !== leader.id));
+      if (leader.id !== game.id || leader === chosen) {
+        await library.discSetFile.changeLeader(game.id, leader.id, leader === chosen);
+      }
+      await this.completeSettings(leader.id, discs);
     }
     library.changes.notifyChanged();
-    return setAsideCount;
+    return hiddenDiscIds;
   }
 
   /** Cheats and graphics profile are the game's, whichever disc they were chosen for. */
-  private async completeSettings(leader: LibraryGame, discs: readonly LibraryGame[]) {
+  private async completeSettings(leaderId: string, discs: readonly LibraryGame[]) {
     const { cheatSetFile, library } = this.collaborators;
-    for (const { id, launchPreferences } of discs.filter((disc) => disc !== leader)) {
-      await library.launchPreferencesFile.addMissing(new Map([[leader.id, launchPreferences]]));
+    for (const { id, launchPreferences } of discs.filter((disc) => disc.id !== leaderId)) {
+      await library.launchPreferencesFile.addMissing(new Map([[leaderId, launchPreferences]]));
       const cheatSets = await cheatSetFile.listCheatSets(id);
-      await cheatSetFile.addMissing(leader.id, { cheatSets });
+      await cheatSetFile.addMissing(leaderId, { cheatSets });
     }
   }
 
@@ -98,12 +114,6 @@ export class DesktopBackupDiscLeaderImporter {
         return { discIds, game, savedDiscs };
       })
       .filter(({ savedDiscs }) => savedDiscs.length > 0);
-  }
-
-  private async readDiscs(): Promise<LibraryGame[]> {
-    const { library, pathResolver } = this.collaborators;
-    const games = await library.snapshotService.readSingleDiscs();
-    return withSavedPlay(games, pathResolver.getPaths());
   }
 }
 

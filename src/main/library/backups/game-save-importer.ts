@@ -64,13 +64,13 @@ export class DesktopBackupGameSaveImporter {
     return conflicts;
   }
 
-  /** Gives the number of saves that were set aside for the library's own. */
+  /** Gives the game of each save that was set aside for the library's own. */
   async importGameSaves(
     backup: ExtractedBackup,
     request: BackupImportRequest,
     backupStatePaths: ReadonlySet<string>,
-  ): Promise<number> {
-    let setAsideCount = 0;
+  ): Promise<string[]> {
+    const setAsideGameIds: string[] = [];
     const savedAt = toFolderSuffix(backup.manifest.createdAt);
     const groupFiles = (files: readonly GameFile[]) => this.groupFiles(files);
     await forEachGame(backup.listFiles("gameSave"), groupFiles, async (save) => {
@@ -83,12 +83,12 @@ export class DesktopBackupGameSaveImporter {
       if (isRunning || !isReplaced) {
         const besidePath = `${folderPath}.backup-${savedAt}`;
         if (!existsSync(besidePath)) await backup.moveFolder(fileByRelativePath, besidePath);
-        setAsideCount += 1;
+        setAsideGameIds.push(resolution.targetGameId);
         return;
       }
       await this.restore(backup, save, backupStatePaths);
     });
-    return setAsideCount;
+    return setAsideGameIds;
   }
 
   /** What the library has there gives way once the new folder is whole, and stays beside it. */

@@ -1,6 +1,8 @@
 import type { LibraryGameMetadataPayload } from "@retrovane/shared/library";
 import type { PlatformId } from "@retrovane/shared/platform";
 import { isRecord, repairMembers } from "../../settings/members.ts";
+import { withParent } from "../disc-sets/disc-set-detection.ts";
+import { findLeader, type SavedDisc } from "../disc-sets/disc-set-leader.ts";
 import { metadataPayloadTests } from "../metadata/game-metadata-record.ts";
 import { mapSideBySide } from "../scan/map-side-by-side.ts";
 import type { DesktopBackupCollaborators } from "./create-backups.ts";
@@ -52,12 +54,12 @@ export class DesktopBackupLibraryRecordImporter {
   }
 
   /**
-   * Sets of discs, with their order and the disc that starts. Discs that were played one by one stay
-   * apart, since a set has the saves of one alone.
+   * Sets of discs, with their order and the disc that starts. Those of `ownDiscs` that the library
+   * shows one by one stay apart, since a set has the saves of one alone; else one of them leads.
    */
   async importDiscSets(
     { resolutions }: ExtractedBackup,
-    playedGameIds: ReadonlySet<string>,
+    ownDiscs: readonly SavedDisc[],
   ): Promise<void> {
     const targetIds = new Map(
       resolutions.map(({ backupGame, targetGameId }) => [backupGame.id, targetGameId]),
@@ -79,10 +81,14 @@ export class DesktopBackupLibraryRecordImporter {
       systemId: backupGame.platformId as PlatformId,
       title: backupGame.title,
     }));
-    const missing = discSets.filter(
-      ({ discLibraryGameIds }) =>
-        discLibraryGameIds.filter((id) => playedGameIds.has(id)).length < 2,
-    );
+    const libraryIds = resolutions.map(({ existingIdenticalGameId }) => existingIdenticalGameId);
+    const missing = discSets.flatMap((discSet) => {
+      const ownOnes = ownDiscs.filter(({ id }) => discSet.discLibraryGameIds.includes(id));
+      const [shown, ...others] = ownOnes.filter(({ id }) => libraryIds.includes(id));
+      if (others.length > 0) return [];
+      const leader = findLeader(ownOnes, shown?.id ?? discSet.parentLibraryGameId);
+      return leader ? withParent(discSet, leader.id) : discSet;
+    });
     await this.collaborators.library.discSetFile.addMissing(missing, games);
   }
 }

@@ -2,9 +2,10 @@ import { letOthersRun } from "@retrovane/node-kit/slices";
 import type { LibraryGame } from "@retrovane/shared/library";
 import { supportsLibraryDiscSets } from "@retrovane/shared/platform";
 import { groupBy } from "../group-by.ts";
-import { findLeader, isPlayed } from "./disc-set-leader.ts";
+import { findLeader, type SavedDisc } from "./disc-set-leader.ts";
 import {
   createFormerAutoGroupKey,
+  isDiscOfSameGame,
   isOfGroup,
   listDiscSetMatches,
   type NamedGame,
@@ -22,20 +23,30 @@ type GameById = ReadonlyMap<string, LibraryGame>;
 /** Games with equal keys hold the same disc. */
 export type GetDiscKey = (gameId: string) => string;
 
+export interface DiscSetSurroundings {
+  findSavedDiscs(discs: readonly LibraryGame[]): Promise<ReadonlyMap<string, SavedDisc>>;
+  getDiscKey?: GetDiscKey;
+  /** Its discs wait until it ends: how long it was played tells which of them leads. */
+  runningGameId?: string;
+}
+
 /**
- * Adds each single disc to the set that its name tells, or to a new one as soon as there are two.
- * Gives the same record back when nothing changes.
+ * Adds each single disc to the set that its name tells, or to a new one as soon as there are two, and
+ * lets the right disc lead each set. Gives the same record back when nothing changes.
  */
-export async function addDetectedDiscSets(
+export async function updateDiscSets(
   record: DiscSetRecord,
   games: readonly LibraryGame[],
-  getDiscKey?: GetDiscKey,
+  surroundings: DiscSetSurroundings,
 ): Promise<DiscSetRecord> {
+  const { getDiscKey, runningGameId } = surroundings;
   const gameById = new Map(games.map((game) => [game.id, game]));
   const stored = Object.values(record.discSetsById);
   const discSetsByKey = groupBy(stored, ({ autoGroupKey }) => autoGroupKey);
+  const runningGame = gameById.get(runningGameId ?? "");
   for await (const disc of listSingleDiscs(record, games, getDiscKey)) {
     if (isSuppressed(record, disc)) continue;
+    if (runningGame && isDiscOfSameGame(disc, runningGame)) continue;
     const discSet =
       listDiscSetMatches(disc)
         .flatMap(({ autoGroupKey }) => discSetsByKey.get(autoGroupKey) ?? [])
@@ -46,10 +57,10 @@ export async function addDetectedDiscSets(
     discSetsByKey.set(discSet.autoGroupKey, group);
   }
   const isStored = (discSet: DiscSet) => record.discSetsById[discSet.id] === discSet;
-  const discSets = [...discSetsByKey.values()]
+  const formedSets = [...discSetsByKey.values()]
     .flat()
-    .filter((discSet) => isStored(discSet) || discSet.discLibraryGameIds.length > 1)
-    .map((discSet) => withPlayedParent(discSet, gameById, record.discSetsById[discSet.id]));
+    .filter((discSet) => isStored(discSet) || discSet.discLibraryGameIds.length > 1);
+  const discSets = await chooseLeaders(formedSets, record, gameById, surroundings);
   if (discSets.length === stored.length && discSets.every(isStored)) return record;
   return { ...record, discSetsById: Object.fromEntries(discSets.map((each) => [each.id, each])) };
 }
@@ -114,23 +125,35 @@ function withDisc(discSet: DiscSet, { id }: LibraryGame, gameById: GameById): Di
   };
 }
 
-/** A game that was played must not hide behind a disc that wasn't: its saves would seem to be gone. */
-function withPlayedParent(discSet: DiscSet, gameById: GameById, stored?: DiscSet): DiscSet {
-  const parent = gameById.get(discSet.parentLibraryGameId);
-  const hasNewDiscs = discSet !== stored;
-  const isOpened = stored && parent?.playMetrics.lastPlayedAt;
-  // Only new discs take the place of a parent that was opened, or is missing and may come back.
-  if (stored && !hasNewDiscs && (!parent || isOpened)) return discSet;
-  if (isOpened && isPlayed(parent)) return discSet;
-  const candidates = listDiscs(discSet, gameById)
-    .filter((disc) => (isOpened ? isPlayed(disc) : hasNewDiscs || disc.playMetrics.lastPlayedAt))
-    .filter((disc) => isOfGroup(disc, discSet));
-  const leader = findLeader(candidates);
-  return leader ? withParent(discSet, leader.id) : discSet;
+async function chooseLeaders(
+  discSets: readonly DiscSet[],
+  { discSetsById }: DiscSetRecord,
+  gameById: GameById,
+  { findSavedDiscs, runningGameId }: DiscSetSurroundings,
+): Promise<DiscSet[]> {
+  const savedDiscs = await findSavedDiscs(discSets.flatMap((each) => listDiscs(each, gameById)));
+  return discSets.map((discSet) => {
+    if (discSet.id === runningGameId) return discSet;
+    const stored = discSetsById[discSet.id];
+    const discs = listDiscs(discSet, gameById);
+    const candidates = discs.flatMap((disc) => {
+      const savedDisc = savedDiscs.get(disc.id);
+      // What the user has attached under another name is hardly what the game starts with.
+      const isRightful = savedDisc?.hasKeptSaves || disc.id === stored?.id;
+      return savedDisc && (isRightful || isOfGroup(disc, discSet)) ? savedDisc : [];
+    });
+    const isUnchanged = discSet === stored;
+    const leader =
+      findLeader(candidates, stored?.id) ??
+      (isUnchanged ? undefined : discs.find((disc) => isOfGroup(disc, discSet)));
+    return leader && leader.id !== discSet.id ? withParent(discSet, leader.id) : discSet;
+  });
 }
 
+type LedDiscs = Pick<DiscSet, "bootDiscLibraryGameId" | "parentLibraryGameId">;
+
 /** Starts with its parent unless the user has chosen another disc for that. */
-export function withParent(discSet: DiscSet, id: string): DiscSet {
+export function withParent<Stored extends LedDiscs>(discSet: Stored, id: string): Stored {
   const { bootDiscLibraryGameId, parentLibraryGameId } = discSet;
   const isBootDiscChosen = bootDiscLibraryGameId !== parentLibraryGameId;
   return {

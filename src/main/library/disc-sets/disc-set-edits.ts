@@ -160,6 +160,16 @@ function withDetached(record: DiscSetRecord, gameId: string): DiscSetRecord {
   return { ...record, detachedLibraryGameIds: [...new Set([...detachedLibraryGameIds, gameId])] };
 }
 
+/** The record after the user has chosen discs to go on from, or deleted some that were played. */
+export function withKeptSaves(record: DiscSetRecord, gameIds: readonly string[]): DiscSetRecord {
+  if (gameIds.length === 0) return record;
+  const { keptSavesLibraryGameIds = [] } = record;
+  return {
+    ...record,
+    keptSavesLibraryGameIds: [...new Set([...keptSavesLibraryGameIds, ...gameIds])],
+  };
+}
+
 function withoutDetached(record: DiscSetRecord, gameIds: readonly string[]): DiscSetRecord {
   const { detachedLibraryGameIds } = record;
   if (!detachedLibraryGameIds) return record;

@@ -2,13 +2,15 @@ import path from "node:path";
 import type { LibraryDiscSetUpdatePayload, LibraryGame } from "@retrovane/shared/library";
 import { JsonRecordFile } from "../../persistence/json-record-file.ts";
 import type { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
-import { addDetectedDiscSets, type GetDiscKey, withParent } from "./disc-set-detection.ts";
+import { type DiscSetSurroundings, updateDiscSets, withParent } from "./disc-set-detection.ts";
 import {
   applyDiscSetUpdate,
   type GameIds,
   removeGamesFromDiscSets,
   tidyGamesFromDiscSets,
+  withKeptSaves,
 } from "./disc-set-edits.ts";
+import type { PlayedDisc, SavedDisc } from "./disc-set-leader.ts";
 import type { NamedGame } from "./disc-set-match.ts";
 import {
   type DesktopLibraryGameDiscSetRecord,
@@ -16,11 +18,12 @@ import {
   normalizeDiscSetRecord,
 } from "./disc-set-record.ts";
 import { updateFormerRecord } from "./former-disc-sets.ts";
+import { findSavedDiscs } from "./saved-games.ts";
 
 export class DesktopLibraryGameDiscSetFile {
   private readonly file: JsonRecordFile<DesktopLibraryGameDiscSetRecord>;
 
-  constructor(pathResolver: DesktopManagedLibraryPathResolver) {
+  constructor(private readonly pathResolver: DesktopManagedLibraryPathResolver) {
     this.file = new JsonRecordFile(
       () => path.join(pathResolver.getPaths().metadataDirectoryPath, "library-game-disc-sets.json"),
       normalizeDiscSetRecord,
@@ -39,12 +42,18 @@ export class DesktopLibraryGameDiscSetFile {
   /** Forms and completes the sets that the games' names tell. */
   reconcileAutoDetectedDiscSets(
     games: readonly LibraryGame[],
-    getDiscKey?: GetDiscKey,
+    surroundings: Omit<DiscSetSurroundings, "findSavedDiscs">,
   ): Promise<DesktopLibraryGameDiscSetRecord> {
     return this.file.update(async (record) => {
-      const current = await updateFormerRecord(record, games, getDiscKey);
-      return addDetectedDiscSets(current, games, getDiscKey);
+      const current = await updateFormerRecord(record, games, surroundings.getDiscKey);
+      const findSavedDiscs = this.findSavedDiscs.bind(this);
+      return updateDiscSets(current, games, { ...surroundings, findSavedDiscs });
     });
+  }
+
+  async findSavedDiscs(discs: readonly PlayedDisc[]): Promise<ReadonlyMap<string, SavedDisc>> {
+    const { keptSavesLibraryGameIds } = await this.file.read();
+    return findSavedDiscs(discs, this.pathResolver.getPaths(), keptSavesLibraryGameIds);
   }
 
   /** `games` are all games of the library, single discs included. */
@@ -55,20 +64,27 @@ export class DesktopLibraryGameDiscSetFile {
     return this.file.update((record) => applyDiscSetUpdate(record, payload, games));
   }
 
-  /** Lets another disc of the set stand for the game. */
-  async changeLeader(discSetId: string, discId: string): Promise<void> {
+  /** Lets another disc of the set stand for the game: for good if the user has chosen it. */
+  async changeLeader(discSetId: string, discId: string, isChosen: boolean): Promise<void> {
     await this.file.update((record) => {
       const { [discSetId]: discSet, ...others } = record.discSetsById;
       if (!discSet?.discLibraryGameIds.includes(discId)) return record;
-      return { ...record, discSetsById: { ...others, [discId]: withParent(discSet, discId) } };
+      return {
+        ...withKeptSaves(record, isChosen ? [discId] : []),
+        discSetsById: { ...others, [discId]: withParent(discSet, discId) },
+      };
     });
   }
 
+  /** What `playedIds` have saved still counts when they come back. */
   deleteLibraryGameReferences(
     libraryGameIds: readonly string[],
     library: GameIds,
+    playedIds: readonly string[] = [],
   ): Promise<DesktopLibraryGameDiscSetRecord> {
-    return this.file.update((record) => removeGamesFromDiscSets(record, libraryGameIds, library));
+    return this.file.update((record) =>
+      withKeptSaves(removeGamesFromDiscSets(record, libraryGameIds, library), playedIds),
+    );
   }
 
   /** For games that the library removes by itself. */

@@ -1,12 +1,9 @@
-import { utimes } from "node:fs/promises";
 import path from "node:path";
 import { createTestFolder, writeFiles } from "@retrovane/node-kit/testing/test-files";
 import type { RunnerStatusSnapshot } from "@retrovane/shared/emulation";
 import type { LibraryGame } from "@retrovane/shared/library";
 import { beforeEach, describe, expect, it } from "vitest";
 import { startTestLibrary, type TestLibrary, useUserDataFolder } from "../testing/test-library.ts";
-import { isPlayed } from "./disc-set-leader.ts";
-import { withSavedPlay } from "./saved-games.ts";
 
 let folder: string;
 let library: TestLibrary;
@@ -75,25 +72,29 @@ describe("after a deletion, the disc that is started first", () => {
 
 describe("a disc that was opened for a moment", () => {
   const card = "core-data/saves/beetle/ID/card.mcr";
-  const begun = "core-data/saves/beetle/ID/core.txt";
 
   it.each([
-    ["counts as played by the saves of another evening", { [begun]: 10, [card]: 20 }, true],
-    ["doesn't by the memory card that its core made", { [begun]: 10, [card]: 10 }, false],
-    ["doesn't by one that goes on under another name", { [begun]: 10, [card]: -16_800 }, false],
-    ["doesn't by an autosave", { "save-states/ID/beetle/autosave.ss": 20 }, false],
-    ["does by a kept state", { "save-state-library/ID/entry/state.ss": 20 }, true],
-  ])("%s", async (_name, days, expected) => {
+    ["doesn't count as played by the memory card that its core made", card, false],
+    ["doesn't by an autosave", "save-states/ID/beetle/autosave.ss", false],
+    ["does by a kept state", "save-state-library/ID/entry/state.ss", true],
+  ])("%s", async (_name, file, expected) => {
     const game = await addDiscs(1);
     await library.playMetricsFile.recordSessionStarted(game.id, new Date());
-    for (const [name, day] of Object.entries(days)) {
-      const file = name.replace("ID", game.id);
-      await save(file);
-      const time = new Date(2026, 1, day);
-      await utimes(path.join(library.paths.rootDirectoryPath, file), time, time);
-    }
+    await save(file.replace("ID", game.id));
     const discs = await library.snapshotService.readSingleDiscs();
-    const [disc] = await withSavedPlay(discs, library.paths);
-    expect(disc && isPlayed(disc)).toBe(expected);
+    const savedDiscs = await library.discSetFile.findSavedDiscs(discs);
+    expect(savedDiscs.get(game.id)?.hasKeptSaves).toBe(expected);
+  });
+
+  it("keeps what it had saved before a deletion", async () => {
+    const played = await addDiscs(1);
+    await library.playMetricsFile.addPlayedSeconds(played.id, 36_000);
+    await save(card.replace("ID", played.id));
+    await library.snapshotService.deleteLibraryGame({ libraryGameId: played.id });
+    await addDiscs(1);
+    await library.playMetricsFile.recordSessionStarted(played.id, new Date());
+    const discs = await library.snapshotService.readSingleDiscs();
+    const savedDiscs = await library.discSetFile.findSavedDiscs(discs);
+    expect(savedDiscs.get(played.id)?.hasKeptSaves).toBe(true);
   });
 });

@@ -1,25 +1,32 @@
 import type { LibraryGame } from "@retrovane/shared/library";
 
-type PlayedDisc = Pick<LibraryGame, "playMetrics">;
+export type PlayedDisc = Pick<LibraryGame, "id" | "playMetrics">;
 
-/** Who plays for less has only had a look at the game. */
-export const leastPlayedSeconds = 5 * 60;
-
-/**
- * Whether what the disc has saved must stay in view: it never gives way to another disc of its game.
- * Takes discs as `withSavedPlay` describes them.
- */
-export function isPlayed({ playMetrics }: PlayedDisc): boolean {
-  return playMetrics.secondsPlayed >= leastPlayedSeconds;
+/** A disc that was started. */
+export interface SavedDisc {
+  /** Whether what it has saved must stay in view. */
+  hasKeptSaves: boolean;
+  id: string;
+  lastPlayedAt: string;
 }
 
-/** The disc that stands for the game: the one played last, else opened last, else the first. */
-export function findLeader<Disc extends PlayedDisc>(discs: readonly Disc[]): Disc | undefined {
-  const played = discs.filter(isPlayed);
-  const [first, ...others] = played.length > 0 ? played : discs;
-  const getTime = (disc: Disc) => disc.playMetrics.lastPlayedAt ?? "";
-  return others.reduce(
-    (last, disc) => (last && getTime(disc) > getTime(last) ? disc : last),
-    first,
-  );
+/** Who plays for less has only had a look at the game. */
+const leastPlayedSeconds = 5 * 60;
+
+export function isPlayed({ secondsPlayed }: LibraryGame["playMetrics"]): boolean {
+  return secondsPlayed >= leastPlayedSeconds;
+}
+
+/**
+ * The disc that stands for the game, which goes on from its saves alone. The one that does so now
+ * stays until it has nothing worth keeping, and another disc has.
+ */
+export function findLeader(
+  startedDiscs: readonly SavedDisc[],
+  currentId?: string,
+): SavedDisc | undefined {
+  const current = startedDiscs.filter(({ id }) => id === currentId);
+  const byLastPlay = [...startedDiscs].sort((a, b) => b.lastPlayedAt.localeCompare(a.lastPlayedAt));
+  const candidates = [...current, ...byLastPlay];
+  return candidates.find(({ hasKeptSaves }) => hasKeptSaves) ?? candidates[0];
 }

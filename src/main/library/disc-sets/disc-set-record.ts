@@ -19,6 +19,8 @@ export interface DesktopLibraryGameDiscSetRecord {
   /** They never join a set by themselves again. Absent in records of earlier versions. */
   detachedLibraryGameIds?: string[];
   discSetsById: Record<string, LibraryGameDiscSetEntry>;
+  /** Their saves count, for however short a time they were played. */
+  keptSavesLibraryGameIds?: string[];
   /** Groups that the user dissolved: they never form by themselves again. */
   suppressedAutoGroupKeys: string[];
 }
@@ -37,6 +39,9 @@ export function normalizeDiscSetRecord(stored: unknown): DesktopLibraryGameDiscS
         return discSet ? [[id, discSet]] : [];
       }),
     ),
+    ...(stored.keptSavesLibraryGameIds !== undefined && {
+      keptSavesLibraryGameIds: distinctTexts(stored.keptSavesLibraryGameIds),
+    }),
     suppressedAutoGroupKeys: distinctTexts(stored.suppressedAutoGroupKeys),
   };
 }

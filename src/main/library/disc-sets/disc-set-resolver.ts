@@ -5,13 +5,10 @@ import type {
   LibraryGameDiscSetSummary,
   LibraryGameDiscSummary,
 } from "@retrovane/shared/library";
-import { supportsLibraryDiscSets } from "@retrovane/shared/platform";
 import type { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
 import type { GetDiscKey } from "./disc-set-detection.ts";
 import type { DesktopLibraryGameDiscSetFile } from "./disc-set-file.ts";
-import { isPlayed } from "./disc-set-leader.ts";
 import type { LibraryGameDiscSetEntry } from "./disc-set-record.ts";
-import { withSavedPlay } from "./saved-games.ts";
 
 interface FileDisc extends LibraryGameDiscSummary {
   source: { kind: "file"; filePath: string };
@@ -52,19 +49,13 @@ export class DesktopLibraryGameDiscSetResolver {
     games: readonly LibraryGame[],
     getDiscKey?: GetDiscKey,
   ): Promise<LibraryGameDiscSetEntry[]> {
-    const savedGames = await withSavedPlay(games, this.pathResolver.getPaths());
     const { discSetFile, getPlayedGameId } = this.library;
-    const playedGameId = getPlayedGameId();
-    const playedDisc = savedGames.find(({ id }) => id === playedGameId);
-    // Which disc leads depends on how long this one will have been played.
-    const isUndecided =
-      playedDisc && supportsLibraryDiscSets(playedDisc.systemId) && !isPlayed(playedDisc);
-    const { discSetsById } = isUndecided
-      ? await discSetFile.read()
-      : await discSetFile.reconcileAutoDetectedDiscSets(savedGames, getDiscKey).catch((error) => {
-          console.warn("[library] disc sets not stored", { error });
-          return discSetFile.read();
-        });
+    const { discSetsById } = await discSetFile
+      .reconcileAutoDetectedDiscSets(games, { getDiscKey, runningGameId: getPlayedGameId() })
+      .catch((error) => {
+        console.warn("[library] disc sets not stored", { error });
+        return discSetFile.read();
+      });
     return Object.values(discSetsById);
   }
 

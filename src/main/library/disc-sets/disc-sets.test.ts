@@ -1,11 +1,12 @@
 import type { LibraryDiscSetUpdatePayload, LibraryGame } from "@retrovane/shared/library";
 import { describe, expect, it } from "vitest";
-import { addDetectedDiscSets } from "./disc-set-detection.ts";
+import { updateDiscSets } from "./disc-set-detection.ts";
 import {
   applyDiscSetUpdate,
   removeGamesFromDiscSets,
   tidyGamesFromDiscSets,
 } from "./disc-set-edits.ts";
+import { isPlayed } from "./disc-set-leader.ts";
 import { type DesktopLibraryGameDiscSetRecord, normalizeDiscSetRecord } from "./disc-set-record.ts";
 import { updateFormerRecord } from "./former-disc-sets.ts";
 
@@ -22,9 +23,28 @@ function createGame(id: string, fileName: string, systemId = "ps1"): LibraryGame
   } as LibraryGame;
 }
 
-const playOn = (day: number, game: LibraryGame): LibraryGame => ({
+/** In a library whose discs have saved nothing. */
+const addDetectedDiscSets = (
+  record: DesktopLibraryGameDiscSetRecord,
+  discs: LibraryGame[],
+  runningGameId?: string,
+) =>
+  updateDiscSets(record, discs, {
+    runningGameId,
+    findSavedDiscs: async (discs) =>
+      new Map(
+        discs.flatMap(({ id, playMetrics }) => {
+          const { lastPlayedAt } = playMetrics;
+          return lastPlayedAt
+            ? [[id, { hasKeptSaves: isPlayed(playMetrics), id, lastPlayedAt }]]
+            : [];
+        }),
+      ),
+  });
+
+const playOn = (day: number, game: LibraryGame, secondsPlayed = 60): LibraryGame => ({
   ...game,
-  playMetrics: { lastPlayedAt: `2026-12-0${day}T10:00:00.000Z`, playCount: 1, secondsPlayed: 60 },
+  playMetrics: { lastPlayedAt: `2026-12-0${day}T10:00:00.000Z`, playCount: 1, secondsPlayed },
 });
 
 const two = createGame("two", "Harbor (USA) (Disc 2).cue");
@@ -98,6 +118,26 @@ describe("discs that come one after another", () => {
     expect(listSets(record)).toEqual([["two", "two", ["one", "two"]]]);
   });
 
+  it("wait while one of them runs, and hold up no other game", async () => {
+    const others = [1, 2].map((number) => createGame(`${number}`, `Lake (Disc ${number}).cue`));
+    const discs = [one, playOn(1, two), three, ...others];
+    const record = await addDetectedDiscSets(empty, discs, "two");
+    expect(listSets(record)).toEqual([["1", "1", ["1", "2"]]]);
+    expect(listSets(await addDetectedDiscSets(record, discs))[1]).toEqual(["two", "two", allDiscs]);
+    const saved = [playOn(1, one, 300), playOn(2, two), three];
+    const led = await addDetectedDiscSets(empty, [playOn(2, two), three]);
+    expect(await addDetectedDiscSets(led, saved, "two")).toBe(led);
+  });
+
+  it("leave the lead to the one with saves, also when the user has put them together", async () => {
+    const saved = [playOn(1, one, 300), playOn(2, two)];
+    const attach = { childLibraryGameId: "one", parentLibraryGameId: "two" };
+    const attached = applyDiscSetUpdate(empty, { action: "attach", ...attach }, saved);
+    expect(listSets(await addDetectedDiscSets(attached, saved))).toEqual([
+      ["one", "one", ["one", "two"]],
+    ]);
+  });
+
   it("make two sets of two copies, each in its order", async () => {
     const copies = [1, 4, 2, 3, 5, 6].map((place) =>
       createGame(`${place}`, `Harbor (Disc ${((place - 1) % 3) + 1}).cue`),
@@ -110,7 +150,9 @@ describe("discs that come one after another", () => {
   });
 
   it("don't wait for a parent that is gone, though it may come back", async () => {
-    expect(await addDetectedDiscSets(detected, [playOn(1, two), three])).toBe(detected);
+    const rest = await addDetectedDiscSets(detected, [playOn(1, two), three]);
+    expect(listSets(rest)).toEqual([["two", "two", allDiscs]]);
+    expect(await addDetectedDiscSets(detected, [two, three])).toBe(detected);
     const other = createGame("other", "Harbor (USA) (Disc 1).chd");
     const grown = await addDetectedDiscSets(detected, [two, playOn(1, three), other]);
     expect(listSets(grown)).toEqual([["three", "three", ["other", "two", "three", "one"]]]);

@@ -1,65 +1,69 @@
 import { readdir } from "node:fs/promises";
 import path from "node:path";
 import { letOthersRun } from "@retrovane/node-kit/slices";
-import type { LibraryGame } from "@retrovane/shared/library";
-import { supportsLibraryDiscSets } from "@retrovane/shared/platform";
-import { coreNoteFileName, isGameSave, listFoldersOfSaves } from "../managed/game-saves.ts";
+import { isGameSave, listFoldersOfSaves } from "../managed/game-saves.ts";
 import { readGameFolder } from "../managed/managed-game-folder.ts";
 import type { DesktopManagedLibraryPaths } from "../managed/managed-library-paths.ts";
-import { isPlayed, leastPlayedSeconds } from "./disc-set-leader.ts";
+import { isPlayed, type PlayedDisc, type SavedDisc } from "./disc-set-leader.ts";
 
-/** Saves that go on under another name are dated back by the runner. */
-const formerSavesTime = Date.UTC(1981);
+interface Save {
+  isAutosave: boolean;
+  isState: boolean;
+  savedAt: string;
+}
+
 const unreadable = { ctimeMs: 0, mtimeMs: 0, size: 0 };
 
 /**
- * Completes the play time of discs by what they have saved: that outlives a deletion, and comes back
- * from any backup.
+ * Those of the discs that were started. What one of `keptIds` has saved is worth keeping, for however
+ * short a time it was played.
  */
-export async function withSavedPlay(
-  games: readonly LibraryGame[],
+export async function findSavedDiscs(
+  discs: readonly PlayedDisc[],
   paths: DesktopManagedLibraryPaths,
-): Promise<LibraryGame[]> {
-  const discs = new Map(
-    games
-      .filter((game) => supportsLibraryDiscSets(game.systemId) && !isPlayed(game))
-      .map((game) => [game.id, game]),
-  );
-  const lastSaves = new Map<string, number>();
-  const playedIds = new Set<string>();
+  keptIds: readonly string[] = [],
+): Promise<Map<string, SavedDisc>> {
+  const unclearDiscs = discs.filter(({ playMetrics }) => !isPlayed(playMetrics));
+  const savesById = await findSaves(new Set(unclearDiscs.map(({ id }) => id)), paths);
+  const savedDiscs = new Map<string, SavedDisc>();
+  for (const { id, playMetrics } of discs) {
+    const saves = savesById.get(id) ?? [];
+    const isMeasured = playMetrics.lastPlayedAt !== null;
+    // A deletion forgets the play time, and leaves the saves. Else a memory card is no sign of play:
+    // many cores make an empty one as soon as the game is opened.
+    const isWorthKeeping = ({ isAutosave, isState }: Save) =>
+      keptIds.includes(id) || (isState ? !isAutosave : !isMeasured);
+    const hasKeptSaves = isPlayed(playMetrics) || saves.some(isWorthKeeping);
+    const lastSavedAt = saves
+      .map(({ savedAt }) => savedAt)
+      .sort()
+      .at(-1);
+    const lastPlayedAt = playMetrics.lastPlayedAt ?? lastSavedAt ?? "";
+    if (hasKeptSaves || lastPlayedAt) savedDiscs.set(id, { hasKeptSaves, id, lastPlayedAt });
+  }
+  return savedDiscs;
+}
+
+async function findSaves(
+  ids: ReadonlySet<string>,
+  paths: DesktopManagedLibraryPaths,
+): Promise<ReadonlyMap<string, Save[]>> {
+  const saves = new Map<string, Save[]>();
+  if (ids.size === 0) return saves;
   for (const folderPath of await listFoldersOfSaves(paths, listNames)) {
-    const hasStates = path.dirname(folderPath) !== paths.coreSaveDataDirectoryPath;
+    const isState = path.dirname(folderPath) !== paths.coreSaveDataDirectoryPath;
     for (const id of await listNames(folderPath)) {
-      const disc = discs.get(id);
-      if (!disc) continue;
+      if (!ids.has(id)) continue;
       await letOthersRun();
-      const files = readGameFolder(path.join(folderPath, id), unreadable);
-      for (const [name, { mtimeMs: time }] of files) {
-        if (!isGameSave(name) || time === 0) continue;
-        lastSaves.set(id, Math.max(time, lastSaves.get(id) ?? 0));
-        const isKeptState = hasStates && path.parse(name).name !== "autosave";
-        const isMeasured = disc.playMetrics.lastPlayedAt !== null;
-        const begunAt = files.get(coreNoteFileName)?.mtimeMs ?? (isMeasured ? time : 0);
-        if (isKeptState || isOfAnotherTime(time, begunAt)) playedIds.add(id);
+      for (const [name, { mtimeMs }] of readGameFolder(path.join(folderPath, id), unreadable)) {
+        if (!isGameSave(name) || mtimeMs === 0) continue;
+        const isAutosave = path.parse(name).name === "autosave";
+        const save = { isAutosave, isState, savedAt: new Date(mtimeMs).toISOString() };
+        saves.set(id, [...(saves.get(id) ?? []), save]);
       }
     }
   }
-  return games.map((game) => {
-    const time = lastSaves.get(game.id);
-    if (!time) return game;
-    const { lastPlayedAt, secondsPlayed } = game.playMetrics;
-    const playMetrics = {
-      ...game.playMetrics,
-      lastPlayedAt: lastPlayedAt ?? new Date(time).toISOString(),
-      secondsPlayed: playedIds.has(game.id) ? leastPlayedSeconds : secondsPlayed,
-    };
-    return { ...game, playMetrics };
-  });
-}
-
-/** Many cores make an empty memory card as soon as the game is opened: that is no sign of play. */
-function isOfAnotherTime(savedAt: number, begunAt: number): boolean {
-  return savedAt > formerSavesTime && Math.abs(savedAt - begunAt) >= leastPlayedSeconds * 1000;
+  return saves;
 }
 
 /** An unreadable folder counts as empty. */
