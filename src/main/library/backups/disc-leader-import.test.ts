@@ -166,13 +166,17 @@ it("lets a disc lead in place of one that was played when the user says so, for 
     playMetrics: { secondsPlayed: 3660 },
     title: "My Lake",
   });
-  expect(await fresh.cheatSetFile.listCheatSets(ids[1] as string)).toMatchObject([
-    { name: "Lives" },
-  ]);
+  const gameId = ids[1] as string;
+  const [lives, ...others] = await fresh.cheatSetFile.listCheatSets(gameId);
+  expect([lives?.name, others]).toEqual(["Lives", []]);
+  await fresh.cheatSetFile.deleteCheatSet({ cheatSetId: lives?.id ?? "", gameId });
+  await fresh.library.launchPreferencesFile.delete(gameId);
   expect(await listConflicts(fresh)).toEqual([]);
   await writeOldFiles(at("games"), disc(4));
   await addDiscs(fresh, [4]);
   expect(await importBackup(fresh)).toEqual(chosen);
+  expect(await fresh.cheatSetFile.listCheatSets(gameId)).toEqual([]);
+  expect((await readGame(fresh))?.launchPreferences.graphicsProfile).toBe(null);
 });
 
 it("leaves discs apart that the user has taken apart", async () => {

@@ -39,10 +39,9 @@ export class DesktopBackupDiscLeaderImporter {
     const discs = resolutions.filter(isDisc);
     if (discs.length === 0) return [];
     const { getRunningGameId, library } = this.collaborators;
-    const games = await library.snapshotService.readSingleDiscs();
     const savedDiscs = await library.discSetFile.findSavedDiscs([
       ...discs.map(({ targetGameId: id }) => ({ id, playMetrics: neverPlayed })),
-      ...games.filter(({ systemId }) => supportsLibraryDiscSets(systemId)),
+      ...(await this.readDiscs()),
     ]);
     return [...savedDiscs.values()].filter(
       ({ hasKeptSaves, id }) => hasKeptSaves || id === getRunningGameId(),
@@ -59,11 +58,8 @@ export class DesktopBackupDiscLeaderImporter {
     if (games.length === 0) return [];
     const { getRunningGameId, library } = this.collaborators;
     const ownIds = new Set(ownDiscs.map(({ id }) => id));
-    const allDiscs = await library.snapshotService.readSingleDiscs();
-    const changedIds = new Set(games.flatMap(({ discIds }) => discIds));
-    const savedDiscsById = await library.discSetFile.findSavedDiscs(
-      allDiscs.filter(({ id }) => changedIds.has(id)),
-    );
+    const allDiscs = await this.readDiscs();
+    const savedDiscsById = await library.discSetFile.findSavedDiscs(allDiscs);
     const hiddenDiscIds: string[] = [];
     for (const { discIds, game, savedDiscs } of games) {
       const discs = allDiscs.filter(({ id }) => discIds.includes(id));
@@ -71,7 +67,8 @@ export class DesktopBackupDiscLeaderImporter {
       const savedIds = savedDiscs.map(({ targetGameId }) => targetGameId);
       const chosenIds = savedDiscs
         .filter((disc) => isOverwritten(request, createConflict(disc, game).key))
-        .map(({ targetGameId }) => targetGameId);
+        .map(({ targetGameId }) => targetGameId)
+        .filter((id) => id !== game.id);
       const isOwn = ({ hasKeptSaves, id, lastPlayedAt }: SavedDisc) =>
         hasKeptSaves && (ownIds.has(id) || lastPlayedAt > backup.manifest.createdAt);
       const find = (isCandidate: (disc: SavedDisc) => boolean) =>
@@ -84,23 +81,37 @@ export class DesktopBackupDiscLeaderImporter {
         find(({ id }) => savedIds.includes(id));
       if (!leader) continue;
       hiddenDiscIds.push(...savedIds.filter((id) => id !== leader.id));
-      if (leader.id !== game.id || leader === chosen) {
+      if (leader.id !== game.id) {
         await library.discSetFile.changeLeader(game.id, leader.id, leader === chosen);
       }
-      await this.completeSettings(leader.id, discs);
+      await this.moveSettings(discs, leader.id);
     }
     library.changes.notifyChanged();
     return hiddenDiscIds;
   }
 
-  /** Cheats and graphics profile are the game's, whichever disc they were chosen for. */
-  private async completeSettings(leaderId: string, discs: readonly LibraryGame[]) {
+  /**
+   * Cheats and graphics profile are the game's, whichever disc they were chosen for. Left behind, they
+   * would come back with the next import after the user has removed them.
+   */
+  private async moveSettings(discs: readonly LibraryGame[], leaderId: string) {
     const { cheatSetFile, library } = this.collaborators;
+    const { launchPreferencesFile } = library;
     for (const { id, launchPreferences } of discs.filter((disc) => disc.id !== leaderId)) {
-      await library.launchPreferencesFile.addMissing(new Map([[leaderId, launchPreferences]]));
+      const preferences = new Map([[leaderId, launchPreferences]]);
+      const isMoved = (await launchPreferencesFile.addMissing(preferences)) > 0;
+      if (isMoved) await launchPreferencesFile.delete(id);
       const cheatSets = await cheatSetFile.listCheatSets(id);
       await cheatSetFile.addMissing(leaderId, { cheatSets });
+      for (const { id: cheatSetId } of cheatSets) {
+        await cheatSetFile.deleteCheatSet({ cheatSetId, gameId: id });
+      }
     }
+  }
+
+  private async readDiscs(): Promise<LibraryGame[]> {
+    const games = await this.collaborators.library.snapshotService.readSingleDiscs();
+    return games.filter(({ systemId }) => supportsLibraryDiscSets(systemId));
   }
 
   /** The games that have some of these discs among others. */

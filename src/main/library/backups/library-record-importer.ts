@@ -1,8 +1,7 @@
 import type { LibraryGameMetadataPayload } from "@retrovane/shared/library";
 import type { PlatformId } from "@retrovane/shared/platform";
 import { isRecord, repairMembers } from "../../settings/members.ts";
-import { withParent } from "../disc-sets/disc-set-detection.ts";
-import { findLeader, type SavedDisc } from "../disc-sets/disc-set-leader.ts";
+import { findLeader, type SavedDisc, withParent } from "../disc-sets/disc-set-leader.ts";
 import { metadataPayloadTests } from "../metadata/game-metadata-record.ts";
 import { mapSideBySide } from "../scan/map-side-by-side.ts";
 import type { DesktopBackupCollaborators } from "./create-backups.ts";

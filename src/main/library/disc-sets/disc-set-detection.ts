@@ -2,11 +2,10 @@ import { letOthersRun } from "@retrovane/node-kit/slices";
 import type { LibraryGame } from "@retrovane/shared/library";
 import { supportsLibraryDiscSets } from "@retrovane/shared/platform";
 import { groupBy } from "../group-by.ts";
-import { findLeader, type SavedDisc } from "./disc-set-leader.ts";
+import { type SavedDisc, withLeader } from "./disc-set-leader.ts";
 import {
   createFormerAutoGroupKey,
   isDiscOfSameGame,
-  isOfGroup,
   listDiscSetMatches,
   type NamedGame,
   resolveLibraryGameDiscSetMatch,
@@ -37,9 +36,8 @@ export interface DiscSetSurroundings {
 export async function updateDiscSets(
   record: DiscSetRecord,
   games: readonly LibraryGame[],
-  surroundings: DiscSetSurroundings,
+  { findSavedDiscs, getDiscKey, runningGameId }: DiscSetSurroundings,
 ): Promise<DiscSetRecord> {
-  const { getDiscKey, runningGameId } = surroundings;
   const gameById = new Map(games.map((game) => [game.id, game]));
   const stored = Object.values(record.discSetsById);
   const discSetsByKey = groupBy(stored, ({ autoGroupKey }) => autoGroupKey);
@@ -60,7 +58,12 @@ export async function updateDiscSets(
   const formedSets = [...discSetsByKey.values()]
     .flat()
     .filter((discSet) => isStored(discSet) || discSet.discLibraryGameIds.length > 1);
-  const discSets = await chooseLeaders(formedSets, record, gameById, surroundings);
+  const list = (discSet: DiscSet) => listDiscs(discSet, gameById);
+  const savedDiscs = await findSavedDiscs(formedSets.flatMap(list));
+  const discSets = formedSets.map((discSet) => {
+    if (discSet.id === runningGameId) return discSet;
+    return withLeader(discSet, record.discSetsById[discSet.id], list(discSet), savedDiscs);
+  });
   if (discSets.length === stored.length && discSets.every(isStored)) return record;
   return { ...record, discSetsById: Object.fromEntries(discSets.map((each) => [each.id, each])) };
 }
@@ -122,44 +125,5 @@ function withDisc(discSet: DiscSet, { id }: LibraryGame, gameById: GameById): Di
   return {
     ...discSet,
     discLibraryGameIds: sortDiscIdsByDetectedDiscNumber(discIds, gameById),
-  };
-}
-
-async function chooseLeaders(
-  discSets: readonly DiscSet[],
-  { discSetsById }: DiscSetRecord,
-  gameById: GameById,
-  { findSavedDiscs, runningGameId }: DiscSetSurroundings,
-): Promise<DiscSet[]> {
-  const savedDiscs = await findSavedDiscs(discSets.flatMap((each) => listDiscs(each, gameById)));
-  return discSets.map((discSet) => {
-    if (discSet.id === runningGameId) return discSet;
-    const stored = discSetsById[discSet.id];
-    const discs = listDiscs(discSet, gameById);
-    const candidates = discs.flatMap((disc) => {
-      const savedDisc = savedDiscs.get(disc.id);
-      // What the user has attached under another name is hardly what the game starts with.
-      const isRightful = savedDisc?.hasKeptSaves || disc.id === stored?.id;
-      return savedDisc && (isRightful || isOfGroup(disc, discSet)) ? savedDisc : [];
-    });
-    const isUnchanged = discSet === stored;
-    const leader =
-      findLeader(candidates, stored?.id) ??
-      (isUnchanged ? undefined : discs.find((disc) => isOfGroup(disc, discSet)));
-    return leader && leader.id !== discSet.id ? withParent(discSet, leader.id) : discSet;
-  });
-}
-
-type LedDiscs = Pick<DiscSet, "bootDiscLibraryGameId" | "parentLibraryGameId">;
-
-/** Starts with its parent unless the user has chosen another disc for that. */
-export function withParent<Stored extends LedDiscs>(discSet: Stored, id: string): Stored {
-  const { bootDiscLibraryGameId, parentLibraryGameId } = discSet;
-  const isBootDiscChosen = bootDiscLibraryGameId !== parentLibraryGameId;
-  return {
-    ...discSet,
-    bootDiscLibraryGameId: isBootDiscChosen ? bootDiscLibraryGameId : id,
-    id,
-    parentLibraryGameId: id,
   };
 }

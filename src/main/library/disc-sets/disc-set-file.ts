@@ -2,7 +2,7 @@ import path from "node:path";
 import type { LibraryDiscSetUpdatePayload, LibraryGame } from "@retrovane/shared/library";
 import { JsonRecordFile } from "../../persistence/json-record-file.ts";
 import type { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
-import { type DiscSetSurroundings, updateDiscSets, withParent } from "./disc-set-detection.ts";
+import { type DiscSetSurroundings, updateDiscSets } from "./disc-set-detection.ts";
 import {
   applyDiscSetUpdate,
   type GameIds,
@@ -10,7 +10,7 @@ import {
   tidyGamesFromDiscSets,
   withKeptSaves,
 } from "./disc-set-edits.ts";
-import type { PlayedDisc, SavedDisc } from "./disc-set-leader.ts";
+import { type PlayedDisc, type SavedDisc, withParent } from "./disc-set-leader.ts";
 import type { NamedGame } from "./disc-set-match.ts";
 import {
   type DesktopLibraryGameDiscSetRecord,
