@@ -177,6 +177,8 @@ it("lets a disc lead in place of one that was played when the user says so, for 
   expect(await importBackup(fresh)).toEqual(chosen);
   expect(await fresh.cheatSetFile.listCheatSets(gameId)).toEqual([]);
   expect((await readGame(fresh))?.launchPreferences.graphicsProfile).toBe(null);
+  await fresh.exportService.exportBackupToFile(everything, backupFilePath);
+  expect(await importBackup(await startProfile("third", []))).toEqual(chosen);
 });
 
 it("leaves discs apart that the user has taken apart", async () => {

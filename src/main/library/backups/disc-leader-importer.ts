@@ -73,17 +73,14 @@ export class DesktopBackupDiscLeaderImporter {
         hasKeptSaves && (ownIds.has(id) || lastPlayedAt > backup.manifest.createdAt);
       const find = (isCandidate: (disc: SavedDisc) => boolean) =>
         findLeader(candidates.filter(isCandidate), game.id);
-      const chosen = find(({ id }) => chosenIds.includes(id));
       const leader =
         find(({ id }) => id === getRunningGameId()) ??
-        chosen ??
+        find(({ id }) => chosenIds.includes(id)) ??
         find(isOwn) ??
         find(({ id }) => savedIds.includes(id));
       if (!leader) continue;
       hiddenDiscIds.push(...savedIds.filter((id) => id !== leader.id));
-      if (leader.id !== game.id) {
-        await library.discSetFile.changeLeader(game.id, leader.id, leader === chosen);
-      }
+      if (leader.id !== game.id) await library.discSetFile.changeLeader(game.id, leader.id);
       await this.moveSettings(discs, leader.id);
     }
     library.changes.notifyChanged();

@@ -64,13 +64,13 @@ export class DesktopLibraryGameDiscSetFile {
     return this.file.update((record) => applyDiscSetUpdate(record, payload, games));
   }
 
-  /** Lets another disc of the set stand for the game: for good if the user has chosen it. */
-  async changeLeader(discSetId: string, discId: string, isChosen: boolean): Promise<void> {
+  /** Lets another disc of the set stand for the game, whatever was played on the others before. */
+  async changeLeader(discSetId: string, discId: string): Promise<void> {
     await this.file.update((record) => {
       const { [discSetId]: discSet, ...others } = record.discSetsById;
       if (!discSet?.discLibraryGameIds.includes(discId)) return record;
       return {
-        ...withKeptSaves(record, isChosen ? [discId] : []),
+        ...withKeptSaves(record, [discId]),
         discSetsById: { ...others, [discId]: withParent(discSet, discId) },
       };
     });

@@ -58,8 +58,9 @@ async function findSaves(
       for (const [name, { mtimeMs }] of readGameFolder(path.join(folderPath, id), unreadable)) {
         if (!isGameSave(name) || mtimeMs === 0) continue;
         const isAutosave = path.parse(name).name === "autosave";
-        const save = { isAutosave, isState, savedAt: new Date(mtimeMs).toISOString() };
-        saves.set(id, [...(saves.get(id) ?? []), save]);
+        const known = saves.get(id) ?? [];
+        known.push({ isAutosave, isState, savedAt: new Date(mtimeMs).toISOString() });
+        saves.set(id, known);
       }
     }
   }
