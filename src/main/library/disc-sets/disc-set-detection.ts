@@ -23,10 +23,10 @@ type GameById = ReadonlyMap<string, LibraryGame>;
 export type GetDiscKey = (gameId: string) => string;
 
 export interface DiscSetSurroundings {
-  findSavedDiscs(discs: readonly LibraryGame[]): Promise<ReadonlyMap<string, SavedDisc>>;
   getDiscKey?: GetDiscKey;
   /** Its discs wait until it ends: how long it was played tells which of them leads. */
   runningGameId?: string;
+  savedDiscs: ReadonlyMap<string, SavedDisc>;
 }
 
 /**
@@ -36,7 +36,7 @@ export interface DiscSetSurroundings {
 export async function updateDiscSets(
   record: DiscSetRecord,
   games: readonly LibraryGame[],
-  { findSavedDiscs, getDiscKey, runningGameId }: DiscSetSurroundings,
+  { getDiscKey, runningGameId, savedDiscs }: DiscSetSurroundings,
 ): Promise<DiscSetRecord> {
   const gameById = new Map(games.map((game) => [game.id, game]));
   const stored = Object.values(record.discSetsById);
@@ -58,11 +58,10 @@ export async function updateDiscSets(
   const formedSets = [...discSetsByKey.values()]
     .flat()
     .filter((discSet) => isStored(discSet) || discSet.discLibraryGameIds.length > 1);
-  const list = (discSet: DiscSet) => listDiscs(discSet, gameById);
-  const savedDiscs = await findSavedDiscs(formedSets.flatMap(list));
   const discSets = formedSets.map((discSet) => {
     if (discSet.id === runningGameId) return discSet;
-    return withLeader(discSet, record.discSetsById[discSet.id], list(discSet), savedDiscs);
+    const discs = listDiscs(discSet, gameById);
+    return withLeader(discSet, record.discSetsById[discSet.id], discs, savedDiscs);
   });
   if (discSets.length === stored.length && discSets.every(isStored)) return record;
   return { ...record, discSetsById: Object.fromEntries(discSets.map((each) => [each.id, each])) };

@@ -160,14 +160,11 @@ function withDetached(record: DiscSetRecord, gameId: string): DiscSetRecord {
   return { ...record, detachedLibraryGameIds: [...new Set([...detachedLibraryGameIds, gameId])] };
 }
 
-/** The record after the user has chosen discs to go on from, or deleted some that were played. */
 export function withKeptSaves(record: DiscSetRecord, gameIds: readonly string[]): DiscSetRecord {
-  if (gameIds.length === 0) return record;
   const { keptSavesLibraryGameIds = [] } = record;
-  return {
-    ...record,
-    keptSavesLibraryGameIds: [...new Set([...keptSavesLibraryGameIds, ...gameIds])],
-  };
+  const newIds = withoutIds(gameIds, keptSavesLibraryGameIds);
+  if (newIds.length === 0) return record;
+  return { ...record, keptSavesLibraryGameIds: [...keptSavesLibraryGameIds, ...newIds] };
 }
 
 function withoutDetached(record: DiscSetRecord, gameIds: readonly string[]): DiscSetRecord {

@@ -1,5 +1,6 @@
 import path from "node:path";
 import type { LibraryDiscSetUpdatePayload, LibraryGame } from "@retrovane/shared/library";
+import { supportsLibraryDiscSets } from "@retrovane/shared/platform";
 import { JsonRecordFile } from "../../persistence/json-record-file.ts";
 import type { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
 import { type DiscSetSurroundings, updateDiscSets } from "./disc-set-detection.ts";
@@ -42,12 +43,21 @@ export class DesktopLibraryGameDiscSetFile {
   /** Forms and completes the sets that the games' names tell. */
   reconcileAutoDetectedDiscSets(
     games: readonly LibraryGame[],
-    surroundings: Omit<DiscSetSurroundings, "findSavedDiscs">,
+    surroundings: Omit<DiscSetSurroundings, "savedDiscs">,
   ): Promise<DesktopLibraryGameDiscSetRecord> {
     return this.file.update(async (record) => {
       const current = await updateFormerRecord(record, games, surroundings.getDiscKey);
-      const findSavedDiscs = this.findSavedDiscs.bind(this);
-      return updateDiscSets(current, games, { ...surroundings, findSavedDiscs });
+      const discs = games.filter(({ systemId }) => supportsLibraryDiscSets(systemId));
+      const savedDiscs = await this.findSavedDiscs(discs);
+      // Once they are started again, their play time is that of the new start alone.
+      const returnedDiscs = discs.filter(
+        ({ id, playMetrics }) => !playMetrics.lastPlayedAt && savedDiscs.get(id)?.hasKeptSaves,
+      );
+      const returnedIds = returnedDiscs.map(({ id }) => id);
+      return updateDiscSets(withKeptSaves(current, returnedIds), games, {
+        ...surroundings,
+        savedDiscs,
+      });
     });
   }
 
@@ -76,15 +86,11 @@ export class DesktopLibraryGameDiscSetFile {
     });
   }
 
-  /** What `playedIds` have saved still counts when they come back. */
   deleteLibraryGameReferences(
     libraryGameIds: readonly string[],
     library: GameIds,
-    playedIds: readonly string[] = [],
   ): Promise<DesktopLibraryGameDiscSetRecord> {
-    return this.file.update((record) =>
-      withKeptSaves(removeGamesFromDiscSets(record, libraryGameIds, library), playedIds),
-    );
+    return this.file.update((record) => removeGamesFromDiscSets(record, libraryGameIds, library));
   }
 
   /** For games that the library removes by itself. */

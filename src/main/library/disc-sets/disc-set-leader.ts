@@ -33,7 +33,7 @@ export function findLeader(
   return candidates.find(({ hasKeptSaves }) => hasKeptSaves) ?? candidates[0];
 }
 
-/** The set, led by the right one of its discs. Absent from the record, it is new. */
+/** The set, led by the right one of its discs; `stored` is what it was before, unless it is new. */
 export function withLeader(
   discSet: DiscSet,
   stored: DiscSet | undefined,
@@ -44,7 +44,8 @@ export function withLeader(
   const isOfGame = (disc: LibraryGame) => isOfGroup(disc, discSet);
   const candidates = discs.flatMap((disc) => {
     const savedDisc = savedDiscs.get(disc.id);
-    return savedDisc && (savedDisc.hasKeptSaves || isOfGame(disc)) ? savedDisc : [];
+    const isRightful = savedDisc?.hasKeptSaves || disc.id === stored?.id;
+    return savedDisc && (isRightful || isOfGame(disc)) ? savedDisc : [];
   });
   const firstDisc = discSet === stored ? undefined : discs.find(isOfGame);
   const leader = findLeader(candidates, stored?.id) ?? firstDisc;

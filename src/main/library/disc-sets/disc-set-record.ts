@@ -19,7 +19,7 @@ export interface DesktopLibraryGameDiscSetRecord {
   /** They never join a set by themselves again. Absent in records of earlier versions. */
   detachedLibraryGameIds?: string[];
   discSetsById: Record<string, LibraryGameDiscSetEntry>;
-  /** Their saves count, for however short a time they were played. */
+  /** What they have saved is worth keeping, for however short a time they were played since. */
   keptSavesLibraryGameIds?: string[];
   /** Groups that the user dissolved: they never form by themselves again. */
   suppressedAutoGroupKeys: string[];

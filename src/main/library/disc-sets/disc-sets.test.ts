@@ -31,15 +31,14 @@ const addDetectedDiscSets = (
 ) =>
   updateDiscSets(record, discs, {
     runningGameId,
-    findSavedDiscs: async (discs) =>
-      new Map(
-        discs.flatMap(({ id, playMetrics }) => {
-          const { lastPlayedAt } = playMetrics;
-          return lastPlayedAt
-            ? [[id, { hasKeptSaves: isPlayed(playMetrics), id, lastPlayedAt }]]
-            : [];
-        }),
-      ),
+    savedDiscs: new Map(
+      discs.flatMap(({ id, playMetrics }) => {
+        const { lastPlayedAt } = playMetrics;
+        return lastPlayedAt
+          ? [[id, { hasKeptSaves: isPlayed(playMetrics), id, lastPlayedAt }]]
+          : [];
+      }),
+    ),
   });
 
 const playOn = (day: number, game: LibraryGame, secondsPlayed = 60): LibraryGame => ({

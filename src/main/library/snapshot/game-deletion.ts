@@ -1,5 +1,4 @@
 import type { LibraryGame, RomSourceDescriptor } from "@retrovane/shared/library";
-import { isPlayed } from "../disc-sets/disc-set-leader.ts";
 import type { DesktopLibrarySnapshotServices } from "./library-snapshot-service.ts";
 import { withoutPaths } from "./stored-paths.ts";
 
@@ -45,14 +44,11 @@ export async function deleteGames(
   await repository.removeGames(gameIds);
   // A full disk has room for the record only now.
   if (!isMarked) await markDeleted();
-  const { playMetricsByLibraryGameId: metrics } = await services.playMetricsFile.read();
-  const playedIds = gameIds.filter((id) => metrics[id] && isPlayed(metrics[id]));
   for (const id of gameIds) {
     await services.launchPreferencesFile.delete(id);
     await services.playMetricsFile.deleteEntry(id);
   }
-  const libraryIds = await repository.listGameIds();
-  await services.discSetFile.deleteLibraryGameReferences(gameIds, libraryIds, playedIds);
+  await services.discSetFile.deleteLibraryGameReferences(gameIds, await repository.listGameIds());
   const managedFilePaths = targets.flatMap(({ source }) =>
     source?.kind === "file" ? [source.filePath] : [],
   );

@@ -70,12 +70,14 @@ export class LibraryAssembler {
     if (discSetResolutionEnabled) {
       const singleDiscs = new Map(games.map((game) => [game.id, game]));
       games = await this.discSetResolver.resolveLibraryGamesWithDiscSets(games, getContentKey);
-      games = games.map((game) => {
-        const discs = game.discSet?.discs.flatMap(
+      for (const [index, game] of games.entries()) {
+        if (!game.discSet) continue;
+        await letOthersRun();
+        const discs = game.discSet.discs.flatMap(
           (disc) => singleDiscs.get(disc.libraryGameId) ?? [],
         );
-        return discs ? layDiscRecordsOver(game, discs, records) : game;
-      });
+        games[index] = layDiscRecordsOver(game, discs, records);
+      }
     }
     await letOthersRun();
     return dedupeLibraryGamesByContent(games, getContentKey).sort(compareLibraryGameByTitle);
