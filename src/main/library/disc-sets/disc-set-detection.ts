@@ -76,9 +76,9 @@ export async function* listSingleDiscs<Game extends NamedGame>(
   const discIds = Object.values(discSetsById).flatMap((discSet) => discSet.discLibraryGameIds);
   const assigned = new Set([...discIds, ...detachedLibraryGameIds].map(getDiscKey));
   for (const game of games) {
+    await letOthersRun();
     const discKey = getDiscKey(game.id);
     if (assigned.has(discKey) || !supportsLibraryDiscSets(game.systemId)) continue;
-    await letOthersRun();
     if (!resolveLibraryGameDiscSetMatch(game)?.groupKey) continue;
     assigned.add(discKey);
     yield game;

@@ -80,7 +80,9 @@ export class LibraryAssembler {
       }
     }
     await letOthersRun();
-    return dedupeLibraryGamesByContent(games, getContentKey).sort(compareLibraryGameByTitle);
+    const distinctGames = dedupeLibraryGamesByContent(games, getContentKey);
+    await letOthersRun();
+    return distinctGames.sort(compareLibraryGameByTitle);
   }
 }
 
