@@ -1,9 +1,6 @@
 import { randomUUID } from "node:crypto";
-import { createWriteStream } from "node:fs";
-import { mkdir, readdir, rm, stat } from "node:fs/promises";
+import { mkdir, readdir, rm, stat, writeFile } from "node:fs/promises";
 import path from "node:path";
-import { Readable } from "node:stream";
-import { pipeline } from "node:stream/promises";
 import type { ReadableStream } from "node:stream/web";
 import { requireRoom } from "@retrovane/node-kit/free-space";
 import { app } from "electron";
@@ -32,7 +29,7 @@ export class DownloadedBackups {
     await this.pruneDownloadedBackups();
     await requireRoom(directoryPath, byteLength);
     try {
-      await pipeline(Readable.fromWeb(content), createWriteStream(filePath));
+      await writeFile(filePath, content);
     } catch (error) {
       await rm(filePath, { force: true }).catch(() => {});
       throw error;
