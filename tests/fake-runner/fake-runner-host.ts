@@ -41,8 +41,9 @@ export class FakeRunnerHost {
 
   /** The commands that the runner has received and answered, in order. */
   async receivedCommands(): Promise<RunnerCommandEnvelope[]> {
-    // Replies and error output come through two pipes, read in the same turn in any order.
-    await new Promise(setImmediate);
+    // Replies and error output come through two pipes: what was written before a reply may be read in
+    // the turn after it.
+    for (let turn = 0; turn < 2; turn++) await new Promise(setImmediate);
     return [...this.stderr.matchAll(/^received (.*)\n/gm)].map(([, command]) =>
       JSON.parse(command as string),
     );
