@@ -18,6 +18,14 @@ const axeSource = readFileSync(
 export async function findAccessibilityFaults(page: Page, part = "html"): Promise<string[]> {
   await page.evaluate(axeSource);
   return page.evaluate(async (selector) => {
+    // What still fades in has less contrast than it will have. Spinners never end.
+    const fades = document
+      .getAnimations()
+      .filter(
+        ({ effect, playState }) =>
+          playState === "running" && Number.isFinite(effect?.getComputedTiming().endTime),
+      );
+    await Promise.allSettled(fades.map(({ finished }) => finished));
     // A card is named by its game's title, without all that it shows beside it.
     const rules = { "label-content-name-mismatch": { enabled: false } };
     const { violations } = await window.axe.run(selector, { rules });
