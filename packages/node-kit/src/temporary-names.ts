@@ -2,18 +2,21 @@ import path from "node:path";
 
 // Ours, and those of the atomic file writer.
 const temporaryNames = [
-  /\.tmp-(?<processId>\d+)-(?<time>\d+)$/,
+  /\.tmp-(?<processId>\d+)-(?<time>\d+)(-\d+)?$/,
   /^\..+\.(?<processId>\d+)\.(?<time>\d+)\.[0-9a-f-]{36}\.tmp$/,
 ];
 
-let lastTime = 0;
+let count = 0;
 
-/** A name beside the destination, unlike any other of this process. */
+/**
+ * A name beside the destination, unlike any other of this process. Its time is never ahead, or the next
+ * process could take it for one of its own.
+ */
 export function createTemporaryPath(destinationPath: string): string {
-  lastTime = Math.max(Date.now(), lastTime + 1);
+  count += 1;
   const { dir, base } = path.parse(destinationPath);
   // The destination's name may be as long as the file system allows.
-  return path.join(dir, `${base.slice(0, 70)}.tmp-${process.pid}-${lastTime}`);
+  return path.join(dir, `${base.slice(0, 70)}.tmp-${process.pid}-${Date.now()}-${count}`);
 }
 
 export function isTemporaryName(name: string): boolean {
