@@ -36,11 +36,15 @@ export async function listFoldersOfSaves(
   ];
 }
 
-/** Zero for a game that has never saved by itself. A date to come is that of a clock set wrong. */
+/** Zero for a game that has never saved by itself. */
 export function findLastGameSaveTime(folderPath: string): number {
-  const now = Date.now();
   const saves = [...readGameFolder(folderPath)].filter(
-    ([relativePath, { mtimeMs }]) => isGameSave(relativePath) && mtimeMs <= now,
+    ([relativePath, { mtimeMs }]) => isGameSave(relativePath) && !isDateToCome(mtimeMs),
   );
   return Math.max(0, ...saves.map(([, { mtimeMs }]) => mtimeMs));
+}
+
+/** As a clock that was set wrong has left it. Files know parts of the millisecond that it is now. */
+export function isDateToCome(mtimeMs: number): boolean {
+  return Math.floor(mtimeMs) > Date.now();
 }

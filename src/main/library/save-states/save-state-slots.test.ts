@@ -3,7 +3,7 @@ import path from "node:path";
 import { createTestFolder, writeFiles } from "@retrovane/node-kit/testing/test-files";
 import type { SaveStateSlot, SaveStateSlotsRequest } from "@retrovane/shared/emulation";
 import { app } from "electron";
-import { beforeEach, expect, it } from "vitest";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
 import { DesktopSaveStateSlotService } from "./save-state-slots.ts";
 
@@ -17,6 +17,8 @@ beforeEach(async () => {
   app.setPath("userData", userData);
   folder = path.join(userData, "managed-library", "save-states");
 });
+
+afterEach(() => vi.restoreAllMocks());
 
 /** Where each filled slot's files are, and under which address its preview shows. */
 function describeFilled(listed: SaveStateSlot[]): string[] {
@@ -85,7 +87,11 @@ it("a state from a clock that was ahead is older than what the game saved after 
   const saves = path.join(folder, "../core-data/saves/core/game");
   await writeFiles(folder, { "game/core/autosave.ss": "" });
   await writeFiles(saves, { "battery.srm": "" });
-  const tomorrow = Date.now() / 1000 + 24 * 3600;
+  const now = Date.now();
+  vi.spyOn(Date, "now").mockReturnValue(now);
+  const justNow = (now + 0.5) / 1000;
+  await utimes(path.join(saves, "battery.srm"), justNow, justNow);
+  const tomorrow = now / 1000 + 24 * 3600;
   await utimes(path.join(folder, "game/core/autosave.ss"), tomorrow, tomorrow);
   const autosave = (await slots.listSaveStates(ofCore)).find(({ exists }) => exists);
   expect(autosave?.isOlderThanGameSave).toBe(true);

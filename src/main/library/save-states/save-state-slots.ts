@@ -10,7 +10,7 @@ import {
   type SaveStateSlotsRequest,
   singlePlayerSaveStateSlotIds,
 } from "@retrovane/shared/emulation";
-import { findLastGameSaveTime } from "../managed/game-saves.ts";
+import { findLastGameSaveTime, isDateToCome } from "../managed/game-saves.ts";
 import type { DesktopManagedLibraryPathResolver } from "../managed/managed-library-paths.ts";
 import { isSafePathSegment } from "../managed/path-segments.ts";
 import { createCacheKey } from "../media/media-files.ts";
@@ -115,8 +115,8 @@ export class DesktopSaveStateSlotService {
     }
     const preview = await stat(files.previewFilePath).catch(() => null);
     const { current } = this.resolveSlotFiles({ ...request, slotId });
-    // A date to come is that of a clock set wrong, and would make the state newer than every save.
-    const stateTime = state.mtimeMs > Date.now() ? 0 : state.mtimeMs;
+    // It would be newer than every save.
+    const stateTime = isDateToCome(state.mtimeMs) ? 0 : state.mtimeMs;
     const isInCoreFolder = files.stateFilePath === current.stateFilePath;
     const coreId = isInCoreFolder ? (request.coreId ?? null) : null;
     return {
