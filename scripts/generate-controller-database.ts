@@ -14,7 +14,7 @@ const familyRules: [ControllerFamily, vendor: string, name: RegExp][] = [
   ["8bitdo", "c82d", /8bitdo/i],
   ["steam", "de28", /\bsteam\b/i],
   ["playstation", "4c05", /playstation|dual ?shock|dualsense|\bps[1-5x]?\b/i],
-  ["nintendo", "7e05", /nintendo|switch|joy-?con|\bwii|game ?cube|\bs?nes\b|\bn64\b/i],
+  ["nintendo", "7e05", /nintendo|switch|joy-?con|\bwii|game ?cube|famicom|\bs?nes\b|\bn64\b/i],
   ["xbox", "5e04", /x-?box|xinput|\bx?360\b/i],
 ];
 

@@ -9,6 +9,7 @@ import { createLetterPrinter } from "./printed-letters.ts";
 
 const xbox = "0:Xbox Wireless Controller (STANDARD GAMEPAD Vendor: 045e Product: 0b13)";
 const nintendo = "0:Pro Controller (STANDARD GAMEPAD Vendor: 057e Product: 2009)";
+const famicom = "0:usb gamepad (STANDARD GAMEPAD Vendor: 081f Product: e401)";
 const unknown = "0:Odd Stick (Vendor: 1234 Product: abcd)";
 const asPrinted = { faceEast: 0, faceSouth: 1, faceNorth: 2, faceWest: 3 };
 
@@ -16,6 +17,7 @@ const asPrinted = { faceEast: 0, faceSouth: 1, faceNorth: 2, faceWest: 3 };
 test.each<[string, string, Partial<Record<ControllerControlId, number>>, string]>([
   ["a pad", xbox, {}, "A selects, B goes back"],
   ["one with A on the right", nintendo, {}, "B selects, A goes back"],
+  ["one in the style of a Famicom's", famicom, {}, "B selects, A goes back"],
   ["an unknown one", unknown, {}, "A selects, B goes back"],
   ["a pad mapped as printed", xbox, asPrinted, "B selects, A goes back"],
   [
