@@ -693,20 +693,40 @@ test("a macro leaves out no press and no pause when the page stands still for a 
   expect(pressed).toEqual(["a", "a", "", "", "a", "a", "", "", "x", "x", "", ""]);
 });
 
-test("pads that nobody has placed come back to their players, whichever wakes first", () => {
-  const { hold, pressed, unplug } = createGame();
+/** Gives whom each pad serves, plugged in one after the other. */
+function createPlay({ hold, pressed }: ReturnType<typeof createGame>) {
   const findPlayerOf = (pad: string) => {
     hold(pad, [south]);
     const player = [0, 1, 2, 3].find((index) => pressed(index).length > 0);
     hold(pad, []);
     return player;
   };
-  const play = (...pads: string[]) => pads.map(findPlayerOf);
+  return (...pads: string[]) => pads.map(findPlayerOf);
+}
+
+test("pads that nobody has placed come back to their players, whichever wakes first", () => {
+  const game = createGame();
+  const { unplug } = game;
+  const play = createPlay(game);
   expect(play("0:Mine", "1:Yours")).toEqual([0, 1]);
   for (const pad of ["0:Mine", "1:Yours"]) unplug(pad);
   expect(play("0:Yours", "1:Mine")).toEqual([1, 0]);
   unplug("0:Yours");
   expect(play("0:Mine", "1:Mine", "2:Yours", "0:Mine")).toEqual([1, 0, 1, 2]);
+});
+
+test("a pad that was charged leaves Player 1 to the one that took over", () => {
+  const game = createGame();
+  const play = createPlay(game);
+  const [first, second] = ["0:First", "1:Second"] as const;
+  expect(play(first)).toEqual([0]);
+  game.unplug(first);
+  expect(play(second, first, second)).toEqual([0, 1, 0]);
+  game.setMenuVisible(true);
+  game.setMenuVisible(false);
+  expect(play(first, second)).toEqual([1, 0]);
+  game.unplug(second);
+  expect(play("2:Third", second)).toEqual([0, 2]);
 });
 
 describe("pads with stored places", () => {

@@ -18,7 +18,10 @@ export type SeatedPads = readonly (ControllerDeviceId | undefined)[];
  * on when a pad is lost.
  */
 export class PlayerSeats {
-  /** Pads without a place, the first to come first. Each comes back to its seat, where a later one makes room. */
+  /**
+   * Pads without a place, the first to come first. Each comes back to its seat, where a later one makes
+   * room. Player 1's leads them, so whoever takes over goes on when the pad from before is back.
+   */
   readonly #guests: { id: ControllerDeviceId; seat: number }[] = [];
   /** Serves Player 1 until the own pad, which was away when the game began, is back. */
   #standIn: ControllerDeviceId | undefined;
@@ -56,6 +59,8 @@ export class PlayerSeats {
       if (guest) guest.seat = seat;
       else this.#guests.push({ id, seat });
     }
+    const player1 = this.#guests.findIndex(({ id }) => id === seats[0]);
+    if (player1 > 0) this.#guests.unshift(...this.#guests.splice(player1, 1));
     this.#hadPlayer1Pad ||= seats[0] !== undefined;
     return seats;
   }
