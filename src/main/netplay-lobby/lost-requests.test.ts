@@ -107,6 +107,22 @@ it.each([
   },
 );
 
+it("the game begins where the host chose as the line broke, though both states have one label", async () => {
+  const lobby = await startScriptedLobby();
+  const { change, coordinator, join, reconnect } = lobby;
+  await join();
+  const chosen = slot("slot-1");
+  coordinator.selectGame({
+    game: start("Slot 1"),
+    startingPoint: { kind: "saveStateSlot", saveDataMode: "singlePlayer", slotId: "slot-1" },
+  });
+  change(shows("Slot 1"));
+  await waitUntil(() => coordinator.getSnapshot().selectedStartingPoint.kind !== "fresh");
+  coordinator.selectGame({ game: start("Slot 1"), startingPoint: chosen });
+  expect(await listRepeated(lobby, await reconnect(), "selectGame")).toEqual([]);
+  expect(coordinator.getSnapshot().selectedStartingPoint).toEqual(chosen);
+});
+
 it("a choice for one lobby isn't told to the next", async () => {
   const lobby = await startScriptedLobby();
   await lobby.join();

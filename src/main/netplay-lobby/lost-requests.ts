@@ -81,7 +81,9 @@ export class LostRequests {
     this.choices = [];
     if (pendingLaunch) this.repeatRoom(pendingLaunch);
     if (!choice || choice === this.refusedChoice) return;
-    if (!isSameGame(choice.game, selectedGame?.game)) this.lobby.selectGame(choice);
+    const { game, startingPoint } = choice;
+    if (!isSameGame(game, selectedGame?.game)) this.lobby.selectGame(choice);
+    else if (startingPoint) this.lobby.setSelectedStartingPoint(startingPoint);
   }
 
   private repeatRoom(pendingLaunch: NetplayLobbyPendingLaunch): void {
