@@ -106,8 +106,9 @@ export class DesktopNetplayLobbyReadinessReporter {
     if (!rom) {
       this.readyProposalId = undefined;
       this.reportMissingRom(selection);
-    } else if (proposalId !== this.readyProposalId) {
-      this.lobby.sendReadiness({ detail: null, proposalId, status: "notReady" });
+    } else if (proposalId !== this.readyProposalId || !this.isReportKnown(proposalId)) {
+      const status = proposalId === this.readyProposalId ? "ready" : "notReady";
+      this.lobby.sendReadiness({ detail: null, proposalId, status });
     }
     this.reportedProposalId = proposalId;
   }

@@ -78,6 +78,27 @@ it("finds the selected game in the library, and takes no player's word back", as
   expect(coordinator.getSnapshot().selectedLocalLibraryGameId).toBeNull();
 });
 
+it("tells a relay that has forgotten it that the player is ready, until that is listed", async () => {
+  const folder = await createTestFolder({ "a.sfc": "rom" });
+  const games = [createTestGame(path.join(folder, "a.sfc"), { id: "a" })];
+  const { change, coordinator, join } = await startScriptedLobby({ games });
+  const connection = await join();
+  const seeStatuses = async (...expected: string[]) => {
+    await waitUntil(() => connection.received.length === expected.length);
+    expect(listReceived(connection).map(({ status }) => status)).toEqual(expected);
+  };
+  change({ selectedGame: propose("1") });
+  await seeStatuses("notReady");
+  coordinator.setGameReadiness({ detail: null, proposalId: "1", status: "ready" });
+  change(say("ready", "1", 0));
+  await waitUntil(() => coordinator.getSnapshot().lobby?.gameReadiness?.length === 1);
+  await seeStatuses("notReady", "ready");
+  change({ gameReadiness: [] });
+  await seeStatuses("notReady", "ready", "ready");
+  change({ gameReadiness: [] });
+  await seeStatuses("notReady", "ready", "ready", "ready");
+});
+
 it("recognises a missing game once it was added to the library", async () => {
   const folder = await createTestFolder();
   const filePath = path.join(folder, "a.sfc");
