@@ -25,7 +25,7 @@ beforeEach(async () => {
   );
 });
 
-test("goes on from where a game was left, and keeps an autosave that doesn't load", async () => {
+test("goes on from where a game was left, also on the evening after a damaged autosave", async () => {
   const { page } = application;
   await chooseGame(page, "game boy");
   const { autosave, battery } = await findFiles();
@@ -40,13 +40,24 @@ test("goes on from where a game was left, and keeps an autosave that doesn't loa
   await waitForPicture(page, ({ presses }) => presses === 1);
   await closeGame(page);
 
-  await writeFile(autosave, "damaged");
-  await chooseGame(page, "game boy");
-  await pressButton(page, "Resume Autosave");
-  await page.waitForSelector("::-p-text(The saved state is damaged)");
-  await pressA(page);
-  await closeGame(page);
-  expect(await readFile(autosave, "utf8")).toBe("damaged");
+  const state = await readFile(autosave);
+  state.writeUInt8(state.readUInt8(1000) ^ 1, 1000);
+  for (const damaged of [state, "not a state"]) {
+    await writeFile(autosave, damaged);
+    await rm(battery, { force: true });
+    await chooseGame(page, "game boy");
+    await pressButton(page, "Resume Autosave");
+    await page.waitForSelector("::-p-text(The saved state is damaged)");
+    await pressA(page);
+    await waitForPicture(page, ({ presses }) => presses === 1);
+    await closeGame(page);
+
+    await rm(battery, { force: true });
+    await chooseGame(page, "game boy");
+    await pressButton(page, "Resume Autosave");
+    await waitForPicture(page, ({ presses }) => presses === 1);
+    await closeGame(page);
+  }
 });
 
 test("a double click on a game doesn't answer the question that it opens", async () => {

@@ -361,6 +361,11 @@ test("gives a game back to its core, with its states, after another has stood in
   await expect(runner.send("loadState", { ...slotOf("slot-1"), sessionId })).rejects.toThrow(
     "saved with the emulator core mgba, which is missing now",
   );
+  // Without a name it isn't called useless either, since the missing core may take it.
+  const older = { ...slotOf("slot-3"), sessionId };
+  const state = await readFile(slotOf("slot-1").stateFilePath);
+  await writeFile(older.stateFilePath, asOlderVersionsWroteIt(state));
+  await expect(runner.send("loadState", older)).rejects.toThrow(/another game or core\.$/);
   await runner.send("saveState", { ...slotOf("autosave"), sessionId });
   await runner.send("loadState", { ...slotOf("autosave"), sessionId });
 

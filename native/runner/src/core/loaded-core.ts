@@ -1,4 +1,5 @@
 import { promisify } from "node:util";
+import { uselessStateAdvice } from "@retrovane/shared/emulation";
 import koffi, { type LibraryHandle } from "koffi";
 import { ButtonAnswers } from "./button-answers.ts";
 import { useComputerClock, useSharedClock } from "./core-clock.ts";
@@ -137,7 +138,10 @@ export class LoadedCore {
   }
 
   /** One that may have been cut short must be as long as those that the core writes itself. */
-  async loadState(state: Uint8Array, { isWhole = true } = {}): Promise<void> {
+  async loadState(
+    state: Uint8Array,
+    { isWhole = true, mayFitMissingCore = false } = {},
+  ): Promise<void> {
     const before = await this.saveState();
     // Some cores crash on a short one.
     const isLongEnough = state.length > (isWhole ? 0 : before.length / 2);
@@ -146,7 +150,8 @@ export class LoadedCore {
       if (isWhole || (await this.#calls.stateSize()) === state.length) return;
     }
     await this.#calls.loadState(before, before.length);
-    throw new Error("The saved state is damaged or belongs to another game or core.");
+    const refusal = "The saved state is damaged or belongs to another game or core.";
+    throw new Error(mayFitMissingCore ? refusal : `${refusal} ${uselessStateAdvice}`);
   }
 
   readMemory(kind: (typeof MemoryKind)[keyof typeof MemoryKind]): Buffer {

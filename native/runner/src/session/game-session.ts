@@ -144,7 +144,8 @@ export class GameSession {
       await loadWithDisc(checked ?? content, core.discDrive, ownFolderName, async (noted) => {
         const { missingCoreName } = note;
         const state = takeCoreName(noted, { coreName, isShared, missingCoreName });
-        const load = () => core.loadState(state, { isWhole: checked !== null });
+        const mayFitMissingCore = state === noted && missingCoreName !== undefined;
+        const load = () => core.loadState(state, { isWhole: checked !== null, mayFitMissingCore });
         // A core must do nothing else while others compute the same game.
         await (isShared ? load() : saves.loadState(state, load));
         if (!this.#clock.running) await this.#showState(state);

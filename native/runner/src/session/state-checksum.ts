@@ -1,4 +1,5 @@
 import { crc32 } from "node:zlib";
+import { uselessStateAdvice } from "@retrovane/shared/emulation";
 
 const mark = Buffer.from("RVCS");
 const length = mark.length + 4;
@@ -18,7 +19,7 @@ export function takeChecksum(content: Buffer): Buffer | null {
   if (!content.subarray(-length, -4).equals(mark)) return null;
   const state = content.subarray(0, -length);
   if (content.readUInt32BE(content.length - 4) !== crc32(state)) {
-    throw new Error("The saved state is damaged.");
+    throw new Error(`The saved state is damaged. ${uselessStateAdvice}`);
   }
   return state;
 }

@@ -128,14 +128,16 @@ test("always asks when the game has saved by itself since its autosave", async (
   expect(backEnd.launchLibraryGame).not.toHaveBeenCalled();
 });
 
-test("an autosave that didn't load is kept until the user saves or loads", async () => {
+test("an autosave that didn't load is kept until the user saves or loads, who is told so", async () => {
   const { backEnd, intervalAutosave, saveStates, session, setRunState } = createPlay({
     gameplay: { resumeBehavior: "always" },
     slots: [autosave],
   });
-  backEnd.loadEmulatorState.mockRejectedValueOnce(new Error("The state is damaged."));
+  backEnd.loadEmulatorState.mockRejectedValueOnce(new Error("Its core is missing."));
   await session.playLibraryGame("game");
-  expect(session.store.getState().launchErrorMessage).toBe("The state is damaged.");
+  expect(session.store.getState().launchErrorMessage).toBe(
+    "Its core is missing. Meanwhile your place in the game isn't kept.",
+  );
   setRunState("running");
   await vi.advanceTimersByTimeAsync(120_000);
   expect(backEnd.saveEmulatorState).not.toHaveBeenCalled();

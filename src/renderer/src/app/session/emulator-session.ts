@@ -294,7 +294,9 @@ export class EmulatorSession {
       await loadEmulatorState(activeSession.sessionId, autosaveSaveStateSlotId);
       protectAutosaveOf(undefined);
     } catch (error) {
-      if (describeFailure(error).endsWith(uselessStateAdvice)) protectAutosaveOf(undefined);
+      const message = describeFailure(error);
+      if (!message.endsWith(uselessStateAdvice)) throw new ProtectedAutosaveError(message);
+      protectAutosaveOf(undefined);
       throw error;
     }
     await refreshRunnerStatusSnapshot();
@@ -384,7 +386,10 @@ export class EmulatorSession {
   #reportLaunchError(error: unknown): void {
     const { getActiveSession, getLibrary, runtimePlatform, showToast } = this.#dependencies;
     const platforms = getLibrary()?.platformFilters ?? [];
-    const message = createLaunchErrorMessage(error, platforms, runtimePlatform);
+    let message = createLaunchErrorMessage(error, platforms, runtimePlatform);
+    if (error instanceof ProtectedAutosaveError) {
+      message += " Meanwhile your place in the game isn't kept.";
+    }
     this.store.setState({ launchErrorMessage: message });
     let title = getActiveSession() ? "Your place couldn't be loaded" : "The game didn't start";
     if (error instanceof UnavailableGameError) title = "Game unavailable";
@@ -400,6 +405,9 @@ export class EmulatorSession {
 }
 
 class UnavailableGameError extends Error {}
+
+/** The autosave didn't load now, but may do so later: until then no other takes its place. */
+class ProtectedAutosaveError extends Error {}
 
 /** This console's core takes a state only once it has run for a moment. */
 function resolveAutosaveResumeDelayMs(session: RunnerStatusSnapshot["activeSession"]): number {
