@@ -47,6 +47,7 @@ addEventListener("keydown", (event) => {
 });
 
 const editingAndWindowKeys = new Set(["a", "c", "v", "x", "y", "z", "w", "+", "-", "=", "0"]);
+/** F11 isn't among them: the browser's own key for full screen is the application's, too. */
 const browserKeys = new Set(["F1", "F3", "F5", "F6", "F7", "BrowserBack", "BrowserForward"]);
 
 function isBrowserCommand({ key, altKey, ctrlKey, metaKey, shiftKey }: KeyboardEvent): boolean {
