@@ -42,7 +42,7 @@ export const fileDialogs: SystemTool = {
 };
 
 export const display: SystemTool = {
-  name: "a display (run this on the desktop)",
+  name: `a display (run this on the desktop, or on a virtual one, from Debian's package xvfb: "Xvfb :9 & DISPLAY=:9 npm start")`,
   debianPackages: [],
   isInstalled: () =>
     process.platform !== "linux" || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY),
