@@ -1,5 +1,6 @@
 import path from "node:path";
 import { configDefaults, defineConfig } from "vitest/config";
+import { longestWaitMs } from "./tests/longest-wait.ts";
 
 /** Windows and games keep real time, so these run two at a time on an otherwise quiet machine. */
 const programTests = [
@@ -15,10 +16,11 @@ export default defineConfig({
     },
   },
   test: {
-    // Only what hangs may fail for its time: other programs can keep the machine busy.
-    testTimeout: 120_000,
-    hookTimeout: 120_000,
-    expect: { poll: { timeout: 30_000 } },
+    // What is waited for gives up first, and says what it was.
+    testTimeout: 5 * longestWaitMs,
+    hookTimeout: 5 * longestWaitMs,
+    expect: { poll: { timeout: longestWaitMs } },
+    setupFiles: ["tests/patient-waits.ts"],
     projects: [
       {
         extends: true,
@@ -39,7 +41,10 @@ export default defineConfig({
         test: {
           name: "page",
           environment: "happy-dom",
-          setupFiles: ["src/renderer/src/ui-kit/testing/skip-motion.ts"],
+          setupFiles: [
+            "src/renderer/src/ui-kit/testing/patient-queries.ts",
+            "src/renderer/src/ui-kit/testing/skip-motion.ts",
+          ],
           include: ["src/renderer/**/*.test.{ts,tsx}", "src/bridge/**/*.test.ts"],
         },
       },
@@ -62,7 +67,6 @@ export default defineConfig({
           globalSetup: "tests/end-to-end/global-setup.ts",
           setupFiles: ["tests/end-to-end/setup.ts"],
           maxWorkers: 3,
-          testTimeout: 300_000,
           sequence: { groupOrder: 2 },
         },
       },

@@ -6,6 +6,7 @@ import path from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import puppeteer, { type Browser, type Page } from "puppeteer-core";
 import { findCoreBundleDirectory } from "../scripts/system-tools.ts";
+import { longestWaitMs } from "./longest-wait.ts";
 
 const root = path.dirname(import.meta.dirname);
 
@@ -115,8 +116,8 @@ async function attach(
   program: ChildProcess,
   output: () => string,
 ): Promise<Browser> {
-  for (let attempt = 0; attempt < 1200; attempt++) {
-    if (program.exitCode !== null) break;
+  const giveUp = AbortSignal.timeout(longestWaitMs);
+  while (program.exitCode === null && !giveUp.aborted) {
     try {
       const [port, name] = (await readFile(addressFile, "utf8")).split("\n");
       return await puppeteer.connect({
@@ -135,8 +136,10 @@ async function attach(
 async function findPage(browser: Browser): Promise<Page> {
   const target = await browser.waitForTarget(
     (candidate) => candidate.type() === "page" && candidate.url().includes("index.html"),
+    { timeout: longestWaitMs },
   );
   const page = await target.page();
   if (!page) throw new Error("The window has no page.");
+  page.setDefaultTimeout(longestWaitMs);
   return page;
 }

@@ -1,6 +1,7 @@
 import { setTimeout as delay } from "node:timers/promises";
 import type { Page } from "puppeteer-core";
 import { readTestGamePicture, type TestGamePicture } from "../fixtures/games/build.ts";
+import { longestWaitMs } from "../longest-wait.ts";
 import { waitUntilGameRuns } from "./playing.ts";
 
 /** Waits until the running test game shows what is wanted. */
@@ -8,7 +9,7 @@ export async function waitForPicture(
   page: Page,
   isWanted: (picture: TestGamePicture) => boolean = () => true,
 ): Promise<TestGamePicture> {
-  const giveUpAt = Date.now() + 30_000;
+  const giveUpAt = Date.now() + longestWaitMs;
   while (true) {
     const picture = await readPicture(page);
     if (picture && isWanted(picture)) return picture;

@@ -7,6 +7,7 @@ import type { RetrovaneDesktopApi } from "@retrovane/shared/ipc";
 import type { LibraryGame } from "@retrovane/shared/library";
 import type { DesktopNetplayPhase, DesktopNetplayStateSnapshot } from "@retrovane/shared/netplay";
 import { RunningApplication } from "../application.ts";
+import { longestWaitMs } from "../longest-wait.ts";
 
 type Line = Awaited<ReturnType<LocalServices["openLine"]>>;
 type Desktop = RetrovaneDesktopApi;
@@ -104,7 +105,7 @@ export class NetplayPlayer {
   /** A phase that passes quickly is only seen by who waits already. */
   async waitForPhase(phase: DesktopNetplayPhase): Promise<void> {
     if (this.room?.phase === phase) return;
-    await once(this.#phases, phase, { signal: AbortSignal.timeout(60_000) }).catch(() => {
+    await once(this.#phases, phase, { signal: AbortSignal.timeout(longestWaitMs) }).catch(() => {
       const seen = this.told.map((snapshot) => snapshot.phase).join(", ");
       throw new Error(`No "${phase}" came: ${seen}. ${this.room?.errorMessage ?? ""}`);
     });

@@ -2,6 +2,7 @@ import path from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import type { RunnerActiveSession } from "@retrovane/shared/emulation";
 import type { EvaluateFunc, Page } from "puppeteer-core";
+import { longestWaitMs } from "../longest-wait.ts";
 
 /** The environment in which no game is played; the fake runner itself explains the switches. */
 export function withFakeRunner(switches: string): Record<string, string> {
@@ -31,7 +32,7 @@ export async function waitUntil<Args extends unknown[]>(
   isSo: EvaluateFunc<Args>,
   ...args: Args
 ): Promise<void> {
-  const giveUp = AbortSignal.timeout(30_000);
+  const giveUp = AbortSignal.timeout(longestWaitMs);
   while (!(await page.evaluate(isSo, ...args))) {
     if (giveUp.aborted) throw new Error(`This did not come true: ${isSo}`);
     await delay(20);

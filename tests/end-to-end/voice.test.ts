@@ -2,6 +2,7 @@ import { writeFile } from "node:fs/promises";
 import path from "node:path";
 import type { Page } from "puppeteer-core";
 import { afterEach, beforeEach, expect, test } from "vitest";
+import { longestWaitMs } from "../longest-wait.ts";
 import type { NetplayPlayer } from "./netplay-player.ts";
 import { waitUntil } from "./playing.ts";
 import { keepScreenshotOfFailure } from "./screenshots.ts";
@@ -85,7 +86,7 @@ function createSpeech(): Buffer {
 /** By what arrives of the other player's voice. */
 async function waitForSpeechAndSilence(page: Page): Promise<void> {
   await page.waitForSelector("audio");
-  const heard = await page.evaluate(async () => {
+  const heard = await page.evaluate(async (longestMs) => {
     const { srcObject } = document.querySelector("audio") as HTMLAudioElement;
     const context = new AudioContext();
     // Measured anew each time: what is connected before a voice has begun stays silent.
@@ -100,7 +101,8 @@ async function waitForSpeechAndSilence(page: Page): Promise<void> {
       return Math.max(...waveform);
     };
     const waitFor = async (isWanted: (level: number) => boolean) => {
-      for (let attempt = 0; attempt < 150; attempt++) {
+      const giveUp = AbortSignal.timeout(longestMs);
+      while (!giveUp.aborted) {
         if (isWanted(await readLevel())) return true;
       }
       return false;
@@ -109,6 +111,6 @@ async function waitForSpeechAndSilence(page: Page): Promise<void> {
     const silence = await waitFor((level) => level < 0.001);
     await context.close();
     return { silence, speech };
-  });
+  }, longestWaitMs);
   expect(heard).toEqual({ silence: true, speech: true });
 }

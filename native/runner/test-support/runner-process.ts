@@ -15,6 +15,7 @@ import type {
 } from "@retrovane/shared/emulation";
 import { type EmulatorButtonId, emulatorButtonIds } from "@retrovane/shared/input";
 import { readTestGamePicture, type TestGamePicture } from "../../../tests/fixtures/games/build.ts";
+import { longestWaitMs } from "../../../tests/longest-wait.ts";
 
 export const coreFolderPath = "/usr/lib/x86_64-linux-gnu/libretro";
 
@@ -129,7 +130,10 @@ export class RunnerProcess {
     });
   }
 
-  async waitFor<Value>(find: () => Value | null | undefined, timeoutMs = 30_000): Promise<Value> {
+  async waitFor<Value>(
+    find: () => Value | null | undefined,
+    timeoutMs = longestWaitMs,
+  ): Promise<Value> {
     const deadline = Date.now() + timeoutMs;
     for (;;) {
       const found = find();

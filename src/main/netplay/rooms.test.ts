@@ -366,6 +366,7 @@ describe("a lost connection", () => {
     expect(getPhase()).toBe("stalled");
     await vi.advanceTimersByTimeAsync(15_000);
     expect(scene.coordinator.getSnapshot().errorMessage).toBe("heartbeat-timeout");
+    await vi.advanceTimersByTimeAsync(1); // the first try begins at once, but in a turn of its own
     await waitUntil(() => expect(scene.relay.sockets).toHaveLength(3));
     expect(scene.relay.controlSocket.path).toContain("resumeToken");
   });

@@ -6,6 +6,7 @@ import { readdir, readFile, rm, statfs, symlink, writeFile } from "node:fs/promi
 import { tmpdir } from "node:os";
 import path from "node:path";
 import { describe, expect, it, onTestFinished, vi } from "vitest";
+import { longestWaitMs } from "../../../../tests/longest-wait.ts";
 import {
   createRawZip,
   createSevenZip,
@@ -216,7 +217,7 @@ it.runIf(existsSync("/usr/bin/script"))("is not asked for a password on the term
   await waitForSuccess(child);
   const args = createSevenZipArguments("x", ["-so"], archivePath, ["Game.bin"]);
   const command = [resolveSevenZipBinaryPath(), ...args].map((text) => `'${text}'`).join(" ");
-  const terminal = spawn("script", ["-qec", command, "/dev/null"], { timeout: 30_000 });
+  const terminal = spawn("script", ["-qec", command, "/dev/null"], { timeout: longestWaitMs });
   expect((await once(terminal, "exit"))[0]).toBe(2);
 });
 
