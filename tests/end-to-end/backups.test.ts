@@ -89,21 +89,30 @@ test("moves to another computer what was played, and plays on meanwhile", async 
   const backupPath = path.join(application.folder, "All.rvbackup");
   await application.answerDialogs([backupPath]);
   const exported = page.evaluate(async () => {
+    const shown = new Set<string>();
+    let isWritten = false;
+    const stop = window.retrovaneDesktop.onDesktopBackupProgressChanged(({ phase }) => {
+      isWritten = phase === "writing";
+    });
+    const look = () => {
+      const canvas = document.querySelector("canvas");
+      if (canvas && isWritten) shown.add(canvas.toDataURL());
+      frame = requestAnimationFrame(look);
+    };
+    let frame = requestAnimationFrame(look);
     const { summary } = await window.retrovaneDesktop.exportDesktopBackup({
       categories: {},
       romScope: { kind: "allSystems" },
     });
-    return summary?.gameCount;
+    cancelAnimationFrame(frame);
+    stop();
+    return { gameCount: summary?.gameCount, pictureCount: shown.size };
   });
-  const readPhase = () =>
-    page.evaluate(
-      async () => (await window.retrovaneDesktop.getDesktopBackupProgressSnapshot()).phase,
-    );
-  await expect.poll(readPhase).toBe("writing");
   await pressA(page);
   await waitForPicture(page, ({ presses }) => presses === 2);
-  expect(["writing", "validating"]).toContain(await readPhase());
-  expect(await exported).toBe(4);
+  const { gameCount, pictureCount } = await exported;
+  expect(gameCount).toBe(4);
+  expect(pictureCount).toBeGreaterThan(3); // its square moves with each
   await closeGame(page);
 
   const fresh = await application.start({ profile: "new" });

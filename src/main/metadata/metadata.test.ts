@@ -1,6 +1,5 @@
 import { readdir } from "node:fs/promises";
 import path from "node:path";
-import { setTimeout as delay } from "node:timers/promises";
 import type { LocalServices } from "@retrovane/local-services";
 import {
   defaultLibraryGameLaunchPreferences,
@@ -136,12 +135,14 @@ it("passes over games that were edited or deleted while it looked them up", asyn
   const games = ["kept", "edited", "deleted"].map((id) => createGame(id));
   const [, edited] = games;
   if (!edited) throw new Error("No game.");
-  services.switches.once(endpoint, { delayMs: 300 });
-  const resolving = createResolver(games).resolveLibraryGameIds(games.map(({ id }) => id));
-  await delay(100);
-  await edit(edited, { systemId: "snes", title: "Mine" });
-  await metadataFile.delete({ libraryGameId: "deleted" });
-  await resolving;
+  const lookUp = client.resolveLibraryGameMetadataBatch.bind(client);
+  vi.spyOn(client, "resolveLibraryGameMetadataBatch").mockImplementation(async (...request) => {
+    const found = await lookUp(...request);
+    await edit(edited, { systemId: "snes", title: "Mine" });
+    await metadataFile.delete({ libraryGameId: "deleted" });
+    return found;
+  });
+  await createResolver(games).resolveLibraryGameIds(games.map(({ id }) => id));
   const { deletedLibraryGameIds, libraryGameMetadataById } = await metadataFile.read();
   expect(deletedLibraryGameIds).toEqual(["deleted"]);
   expect(libraryGameMetadataById.edited).toMatchObject({ systemId: "snes", title: "Mine" });

@@ -1,3 +1,4 @@
+import { once } from "node:events";
 import { beforeEach, expect, it, onTestFinished, vi } from "vitest";
 import { listReceived, startScriptedLobby, waitUntil } from "./testing/scripted-lobby.ts";
 
@@ -77,7 +78,8 @@ it("notices a line that swallows everything", async () => {
   await vi.advanceTimersByTimeAsync(20_000);
   await waitUntil(() => connection.received.length === 1);
   connection.send({ type: "pong" });
-  await new Promise((resolve) => setImmediate(resolve));
+  connection.socket.ping(); // answered once all before it has been read
+  await once(connection.socket, "pong");
   await vi.advanceTimersByTimeAsync(20_000);
   expect(coordinator.getSnapshot().phase).toBe("connected");
   await vi.advanceTimersByTimeAsync(20_000);

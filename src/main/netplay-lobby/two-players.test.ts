@@ -38,6 +38,9 @@ async function startPlayer(gamerTag: string, games?: LibraryGame[]) {
     shown,
     see: (isThere: (snapshot: DesktopNetplayLobbyStateSnapshot) => unknown) =>
       expect.poll(() => isThere(player.coordinator.getSnapshot())).toBeTruthy(),
+    /** Also what shows for a moment alone. */
+    seePassing: (isThere: (snapshot: DesktopNetplayLobbyStateSnapshot) => unknown) =>
+      expect.poll(() => shown.some(isThere)).toBeTruthy(),
   };
 }
 
@@ -106,7 +109,7 @@ it("the host's last choice arrives, whatever was lent before, and nothing twice"
   // Whatever is on its way when a transfer ends may still arrive: that isn't all of it.
   await writeFile(path.join(folder, "game.sfc"), rom.repeat(2));
   await guest.coordinator.joinLobby({ inviteCode });
-  for (const { line } of [guest, host]) line.conditions = { bytesPerSecond: 2_000_000 };
+  for (const { line } of [guest, host]) line.conditions = { bytesPerSecond: 200_000 };
   const select = (libraryGameId: string, startStateLabel?: string) =>
     host.coordinator.selectLibraryGame({ libraryGameId, startStateLabel });
   const seeUpload = () =>
@@ -117,8 +120,10 @@ it("the host's last choice arrives, whatever was lent before, and nothing twice"
   await select("game", "Slot 1");
   await seeUpload();
   await select("game", "Slot 2");
+  host.line.conditions = {};
   await guest.see(({ transferProgress }) => transferProgress?.phase === "downloading");
   await select("game", "Slot 3");
+  guest.line.conditions = {};
   await guest.see((snapshot) => snapshot.selectedTemporaryRomFilePath);
   const { lobby, selectedTemporaryRomFilePath } = guest.coordinator.getSnapshot();
   expect(lobby?.selectedGame?.game.startStateLabel).toBe("Slot 3");
@@ -180,23 +185,27 @@ it("a game that failed to arrive three times is lent anew once it is chosen agai
 it("a ROM arrives although the line breaks halfway", async () => {
   const { guest, host, inviteCode } = await startHostAndGuest();
   await guest.coordinator.joinLobby({ inviteCode });
-  guest.line.conditions = { bytesPerSecond: 1_000_000 };
+  guest.line.conditions = { bytesPerSecond: 200_000 };
   await host.coordinator.selectLibraryGame({ libraryGameId: "game" });
   await guest.see(({ transferProgress }) => transferProgress?.phase === "downloading");
-  guest.line.cut("error", 1_000);
+  guest.line.cut("error", Infinity);
   await guest.see(({ transferProgress }) => transferProgress?.phase === "failed");
+  guest.line.conditions = {};
+  guest.line.mend();
   await guest.see((snapshot) => snapshot.selectedTemporaryRomFilePath);
 });
 
 it("a guest who was away when the ROM was offered gets it all the same", async () => {
   const { guest, host, inviteCode } = await startHostAndGuest();
   await guest.coordinator.joinLobby({ inviteCode });
-  host.line.conditions = { bytesPerSecond: 2_000_000 };
+  host.line.conditions = { bytesPerSecond: 200_000 };
   await host.coordinator.selectLibraryGame({ libraryGameId: "game" });
   await host.see(({ transferProgress }) => transferProgress?.phase === "uploading");
-  guest.line.cut("error", 2_000);
-  await host.see(({ transferProgress }) => transferProgress?.phase === "complete");
-  expect(guest.coordinator.getSnapshot().phase).toBe("reconnecting");
+  guest.line.cut("error", Infinity);
+  host.line.conditions = {};
+  await host.seePassing(({ transferProgress }) => transferProgress?.phase === "complete");
+  expect(guest.coordinator.getSnapshot().connected).toBe(false);
+  guest.line.mend();
   await expect
     .poll(() => guest.coordinator.getSnapshot().selectedTemporaryRomFilePath)
     .toBeTruthy();
@@ -209,8 +218,9 @@ it("a player who is cut off finds back, and the host's leave ends it for all", a
   await guest.directory.start();
   await expect.poll(() => lists.at(-1)).toEqual(["Ann"]);
   await guest.coordinator.joinLobby({ inviteCode });
-  guest.line.cut("error", 2_000);
+  guest.line.cut("error", Infinity);
   await guest.see(({ phase }) => phase === "reconnecting");
+  guest.line.mend();
   await guest.see(({ phase }) => phase === "connected");
   await host.see(({ lobby, phase }) => phase === "connected" && lobby?.players[1]?.connected);
   host.coordinator.leaveLobby({});

@@ -91,8 +91,9 @@ it("play one game, and one who leaves ends it for both", async () => {
 it.each(["close", "error"] as const)("find each other when their line breaks: %s", async (how) => {
   await meet();
   await expectEqualPlay();
-  guest.line.cut(how, 1500);
+  guest.line.cut(how, Infinity);
   await expect.poll(getPhases).toEqual(["recovering", "recovering"]);
+  guest.line.mend();
   await expectEqualPlay();
 });
 

@@ -48,13 +48,17 @@ export class Line {
     this.#swallowedUntil = performance.now() + forMs;
   }
 
-  /** Ends every connection, and takes no new one for a while. */
+  /** Ends every connection, and takes no new one for a while or until it is mended. */
   cut(how: "close" | "error", forMs = 0): void {
     this.#cutUntil = performance.now() + forMs;
     for (const socket of this.#open) {
       if (how === "error") socket.resetAndDestroy();
       else socket.destroySoon();
     }
+  }
+
+  mend(): void {
+    this.#cutUntil = 0;
   }
 
   async stop(): Promise<void> {

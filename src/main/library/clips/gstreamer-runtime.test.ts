@@ -107,14 +107,11 @@ it("has none when the installed command fails or is missing", async () => {
 });
 
 it("lets the back end go on while the installed command answers", async () => {
-  installCommand("/bin/sleep 0.3");
-  let turns = 0;
-  const timer = setInterval(() => {
-    turns += 1;
-  }, 10);
-  expect(await resolver.resolveRuntime()).toEqual(command);
-  clearInterval(timer);
-  expect(turns).toBeGreaterThan(5);
+  const answer = path.join(folder, "answer");
+  installCommand(`until [ -e '${answer}' ]; do /bin/sleep 0.01; done`);
+  const resolving = resolver.resolveRuntime();
+  setImmediate(() => writeFileSync(answer, ""));
+  expect(await resolving).toEqual(command);
 });
 
 it("takes a source tree's runtime only when it runs from that tree", async () => {

@@ -26,18 +26,34 @@ const watch = (...names: string[]) =>
 const signals = (count: number) => expect.poll(() => listener).toHaveBeenCalledTimes(count);
 
 it("signals once for files that arrive together, and not before they are complete", async () => {
+  // The watcher still looks at the files in real time, but goes by the faked date.
+  vi.useFakeTimers({ toFake: ["Date", "clearTimeout", "setTimeout"] });
+  onTestFinished(() => void vi.useRealTimers());
   await watch("a");
+  const noticed = vi.spyOn(globalThis, "setTimeout");
+  const notices = (count: number) =>
+    expect
+      .poll(() => {
+        vi.setSystemTime(Date.now() + 100);
+        return noticed.mock.calls.length;
+      })
+      .toBeGreaterThanOrEqual(count);
   const slow = await open(path.join(folder, "a/slow.nes"), "w");
   for (let part = 0; part < 12; part += 1) {
     await slow.write("part");
     await delay(60);
+    vi.advanceTimersByTime(60);
   }
-  expect(listener).not.toHaveBeenCalled();
+  expect(noticed).not.toHaveBeenCalled();
   await slow.close();
   await writeFiles(folder, { "a/deep/one.nes": "1", "a/deep/two.nes": "2" });
-  await signals(1);
+  await notices(4); // the new folder, too
+  vi.advanceTimersByTime(1000);
+  expect(listener).toHaveBeenCalledTimes(1);
   await rm(path.join(folder, "a/old.nes"));
-  await signals(2);
+  await notices(5);
+  vi.advanceTimersByTime(1000);
+  expect(listener).toHaveBeenCalledTimes(2);
 });
 
 it("is deaf to the managed library, which every scan writes to, and to other files", async () => {
