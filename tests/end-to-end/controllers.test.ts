@@ -7,6 +7,7 @@ import {
   chooseGame,
   chooseOption,
   closeGame,
+  passTime,
   pressButton,
   waitForSession,
   waitUntil,
@@ -67,8 +68,10 @@ test("a lost pad is told of until it is back, also where the mouse rests", async
   const { page } = application;
   const { height, width } = await page.evaluate(() => ({ height: innerHeight, width: innerWidth }));
   await page.mouse.move(width - 100, height - 50);
-  await pads.plugIn(0, xbox360);
-  await page.waitForSelector("::-p-text(Controller connected)");
+  await Promise.all([
+    page.waitForSelector("::-p-text(Controller connected)"),
+    pads.plugIn(0, xbox360),
+  ]);
   await pads.unplug(0);
   const lost = "::-p-text(Controller disconnected)";
   await page.waitForSelector(lost);
@@ -141,11 +144,11 @@ test("three recorded steps run after Menu is let go", async () => {
   await pads.hold(0, ["home", "r3"]);
   await delay(500);
   expect((await readPresses()).filter((it) => it !== "")).toEqual([]);
-  await passTime(0);
+  await passTime(application.page, 0);
   await pads.hold(0, []);
   for (const button of ["b", "", "a", "", "b", ""]) {
     await expect.poll(readHeldButtons).toEqual([button, "", "", ""]);
-    await passTime(button ? 35 : 91);
+    await passTime(application.page, button ? 35 : 91);
   }
   expect(await readPresses()).toEqual(["b", "", "a", "", "b", ""]);
 });
@@ -354,14 +357,6 @@ async function readInputs(): Promise<string[][]> {
 
 async function readHeldButtons(): Promise<string[] | undefined> {
   return (await readInputs()).at(-1);
-}
-
-/** From the first call on, this alone moves the page's clock: a press lasts until the game saw it. */
-async function passTime(ms: number): Promise<void> {
-  await application.page.evaluate((passed) => {
-    const now = performance.now() + passed;
-    performance.now = () => now;
-  }, ms);
 }
 
 /** What Player 1 did since the first press, each change once. */

@@ -3,7 +3,7 @@ import path from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import type { SetInputStatePayload } from "@retrovane/shared/emulation";
 import { beforeEach, expect, test } from "vitest";
-import { chooseGame, waitForSession, waitUntilGameRuns } from "./playing.ts";
+import { chooseGame, passTime, waitForSession, waitUntilGameRuns } from "./playing.ts";
 import { ScriptedPads } from "./scripted-pads.ts";
 import { provideApplication } from "./tested-application.ts";
 
@@ -127,10 +127,11 @@ test("the picture of a console with a touch screen is touched, also beyond its e
   await expect.poll(readPointer).toMatchObject({ pressed: true });
   await page.mouse.move(x + width + 50, y + height / 2);
   await expect.poll(readPointer).toMatchObject({ pressed: true, x: 32767 });
+  await passTime(page, 0);
   await page.mouse.up();
+  await expect.poll(readPointer).toMatchObject({ pressed: false, x: 32767 });
+  await passTime(page, 91);
   await expect.poll(readPointer).toBeNull();
-  const touches = (await readCommands("setInputState")).map(({ inputState }) => inputState.pointer);
-  expect(touches.findLast((touch) => touch !== null)).toMatchObject({ pressed: false, x: 32767 });
 });
 
 async function play(fileName: string): Promise<void> {

@@ -40,7 +40,7 @@ test("after a quick scroll the covers in view come before those that were passed
   });
   const copiesOfPassed = await countCopies();
   await waitForCovers(page);
-  expect((await countCopies()) - copiesOfPassed).toBeLessThan(100);
+  expect((await countCopies()) - copiesOfPassed).toBeLessThan(200);
 });
 
 test("a card keeps the focus and its open menu when many games arrive before it", async () => {

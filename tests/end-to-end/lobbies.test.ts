@@ -101,9 +101,10 @@ test("a room that the relay refuses leaves the players in their lobby, and no ga
   await pressButton(host.application.page, "Launch");
   await players.waitForPhase("playing");
   await Promise.all([seePresses(host, 2), seePresses(guest, 2)]);
-  guest.line.cut("error", 2000);
+  guest.line.cut("error", Infinity);
   const explanation = "Connection interrupted. Trying to reconnect.";
   await see(host, explanation);
+  guest.line.mend();
   await host.waitForPhase("playing");
   await host.application.page.waitForSelector(`::-p-text(${explanation})`, { hidden: true });
   await pressA(host.application.page);

@@ -46,8 +46,10 @@ test("a thumbnail has 1280 by 720 pixels, with the picture above its words", asy
   const exportPath = path.join(application.folder, "thumbnail.png");
   await application.answerDialogs([exportPath]);
   await pressButton(page, "Export");
-  await page.locator("::-p-text(Save the 16:9 creator thumbnail)").click();
-  await page.waitForSelector("::-p-text(Creator image exported)");
+  await Promise.all([
+    page.waitForSelector("::-p-text(Creator image exported)"),
+    page.locator("::-p-text(Save the 16:9 creator thumbnail)").click(),
+  ]);
   const bytes = (await readFile(exportPath)).toString("base64");
   const { colours, size } = await page.evaluate(async (data) => {
     const image = new Image();

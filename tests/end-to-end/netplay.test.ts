@@ -76,7 +76,7 @@ test("a game that got out of step is repaired", async () => {
     platformId: "snes",
     type: "AUTODETECT",
   });
-  await expect.poll(() => standsStill(guest)).toBe(true);
+  await expect.poll(isOutOfStep).toBe(true);
   await Promise.all([
     players.waitForPhase("syncingState"),
     guest.ask("deleteCheatSet", { cheatSetId: cheat?.id ?? "", gameId }),
@@ -145,6 +145,16 @@ async function expectEqualGames(): Promise<void> {
 async function expectEqualStates(): Promise<void> {
   const [state, otherState] = await Promise.all([host.readState(), guest.readState()]);
   expect(state.equals(otherState)).toBe(true);
+}
+
+/** In step the squares are a few columns apart at most. */
+async function isOutOfStep(): Promise<boolean> {
+  const readSquare = async ({ application }: NetplayPlayer) =>
+    (await waitForPicture(application.page, ({ squareX }) => squareX !== null)).squareX ?? 0;
+  const guestSquare = await readSquare(guest);
+  const hostSquare = await readSquare(host);
+  const stands = guestSquare === (await readSquare(guest));
+  return stands && Math.abs(hostSquare - guestSquare) > 30;
 }
 
 async function standsStill({ application: { page } }: NetplayPlayer): Promise<boolean> {

@@ -72,7 +72,10 @@ test("two equal pads change hands, and a stick feels as it is set", async () => 
   await pads.pressInMenu(1, "home");
   await see("Resume Game");
   const readLastCommands = async () =>
-    (await application.readRunnerCommands()).slice(-2).map(({ name }) => name);
+    (await application.readRunnerCommands())
+      .map(({ name }) => name)
+      .filter((name) => name !== "getControllerMetadata") // asked again and again
+      .slice(-2);
   await expect.poll(readLastCommands).toEqual(["setInputState", "pause"]);
 
   await pads.pressInMenu(1, "down", "down", "down", "south");

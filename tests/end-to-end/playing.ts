@@ -47,6 +47,14 @@ export async function waitUntilGameRuns(page: Page): Promise<void> {
   });
 }
 
+/** From the first call on, this alone moves the clock by which the page measures durations. */
+export async function passTime(page: Page, ms: number): Promise<void> {
+  await page.evaluate((passed) => {
+    const now = performance.now() + passed;
+    performance.now = () => now;
+  }, ms);
+}
+
 /** Presses a button by its text or its name. */
 export async function pressButton(page: Page, name: string): Promise<void> {
   const button = `//button[starts-with(normalize-space(), "${name}") or @aria-label="${name}"]`;

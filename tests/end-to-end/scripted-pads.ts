@@ -77,9 +77,15 @@ export class ScriptedPads {
     );
   }
 
-  /** Each state lasts until everybody who reads the pads now has read it, however seldom they do. */
+  /**
+   * Each state lasts until everybody who reads the pads now has read it, however seldom they do. The
+   * page's clock stands still meanwhile, so that none counts as held for long.
+   */
   async #show(states: (PadState | null)[][]): Promise<void> {
     await this.#page.evaluate(async (steps) => {
+      const { now } = Date;
+      const startedAt = now();
+      Date.now = () => startedAt;
       for (const pads of steps) {
         await new Promise<void>((resolve) => {
           let reads = 0;
@@ -90,6 +96,7 @@ export class ScriptedPads {
           };
         });
       }
+      Date.now = now;
     }, states);
   }
 }

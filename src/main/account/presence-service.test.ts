@@ -97,8 +97,9 @@ it("says and tries nothing where the service is switched off", async () => {
 });
 
 it("connects anew when the service no longer answers, as after sleep", async () => {
-  const { presence, server } = await startPresence();
+  const { info, presence, server } = await startPresence();
   const first = await waitForConnection(server, 1);
+  await waitUntil(() => info.mock.calls.length > 0); // it has heard that it is connected
   for (const snapshot of ["first pong", "second pong"]) {
     first.socket.once("ping", () => first.send({ snapshot, type: "presence.snapshot" }));
     await vi.advanceTimersByTimeAsync(20_000);

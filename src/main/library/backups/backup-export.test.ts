@@ -6,6 +6,7 @@ import {
   writeOldFiles,
 } from "@retrovane/node-kit/testing/test-files";
 import { beforeEach, expect, it, vi } from "vitest";
+import * as fileThreads from "../file-threads/file-threads.ts";
 import { useUserDataFolder } from "../testing/test-library.ts";
 import { DesktopBackupArchiveCodec } from "./backup-archive-codec.ts";
 import { createBackupFileName } from "./backup-export-service.ts";
@@ -125,17 +126,17 @@ it("succeeds while the game that is played saves", async () => {
     backups.pathResolver.resolveCoreSaveDataDirectoryPath(gameId, "gambatte"),
     "battery.srm",
   );
-  let count = 0;
-  let isPlaying = true;
-  const play = (async () => {
-    while (isPlaying) {
-      await writeFile(savePath, `battery ${count++}`);
-      await new Promise((resolve) => setTimeout(resolve, 20));
-    }
-  })();
+  const { duplicateFile } = fileThreads;
+  const copy = vi.spyOn(fileThreads, "duplicateFile");
+  for (const save of ["first", "second"]) {
+    copy.mockImplementationOnce(async (...files) => {
+      await writeFile(savePath, `${save} battery`);
+      return duplicateFile(...files);
+    });
+  }
   await backups.exportService.exportBackupToFile(everything, archivePath);
-  isPlaying = false;
-  await play;
+  expect(copy.mock.calls.length).toBeGreaterThan(2);
+  copy.mockRestore();
   await codec.readAndValidateArchive(archivePath);
 });
 

@@ -1,9 +1,9 @@
 import { execFileSync } from "node:child_process";
 import { existsSync } from "node:fs";
 import {
+  appendFile,
   cp,
   mkdir,
-  open,
   readdir,
   readFile,
   rename,
@@ -12,7 +12,6 @@ import {
   writeFile,
 } from "node:fs/promises";
 import path from "node:path";
-import { setTimeout as delay } from "node:timers/promises";
 import { DesktopArchiveReaderFactory } from "@retrovane/node-kit/archive/archive-reader-factory";
 import * as sevenZipProgram from "@retrovane/node-kit/archive/seven-zip-program";
 import * as fileContent from "@retrovane/node-kit/file-content";
@@ -35,6 +34,7 @@ import {
 import type { PlatformId } from "@retrovane/shared/platform";
 import { beforeEach, describe, expect, it, type MockInstance, onTestFinished, vi } from "vitest";
 import { normalizeDiscSetRecord } from "../disc-sets/disc-set-record.ts";
+import * as files from "../find-file.ts";
 import { createManagedLibraryGameId } from "../managed/managed-library-game-id.ts";
 import { DesktopManagedRomRepository } from "../managed/managed-rom-repository.ts";
 import { startTestLibrary, type TestLibrary } from "../testing/test-library.ts";
@@ -673,24 +673,24 @@ it("shows a game in a watch folder by itself once it is copied, not before", asy
   library.snapshotService.subscribeToChanges(changed);
   await mkdir(watchFolder(), { recursive: true });
   await library.snapshotService.initializeWatching();
-  const copySlowly = async () => {
-    const copy = await open(path.join(watchFolder(), "Game.nes"), "w");
-    for (let part = 0; part < 6; part += 1) {
-      await copy.write("part");
-      await delay(400);
-    }
-    await copy.close();
-  };
-  const copying = copySlowly();
-  await delay(100);
+  const filePath = path.join(watchFolder(), "Game.nes");
+  const { findFile } = files;
+  const findGrown = vi.spyOn(files, "findFile").mockImplementation(async (sought) => {
+    if (sought === filePath) await appendFile(filePath, "part");
+    return findFile(sought);
+  });
+  onTestFinished(() => findGrown.mockRestore());
+  await writeFile(filePath, "part");
   expect(list(await scan())).toEqual([]);
-  await copying;
+  findGrown.mockRestore();
   changed.mockClear();
   const listGames = async () => (await library.snapshotService.getSnapshot()).libraryGames;
   await expect.poll(listGames).toHaveLength(1);
   expect(changed).toHaveBeenCalled();
   const libraryGames = await listGames();
-  expect(await readGame(libraryGames[0] as LibraryGame)).toEqual({ "Game.nes": "part".repeat(6) });
+  expect(await readGame(libraryGames[0] as LibraryGame)).toEqual({
+    "Game.nes": await readFile(filePath, "utf8"),
+  });
 });
 
 it("shows what it has at once, while a watch folder is still copied", async () => {
@@ -736,6 +736,7 @@ it("announces at its start only what has changed since", async () => {
     const changed = vi.fn();
     library.snapshotService.subscribeToChanges(changed);
     await library.snapshotService.initializeWatching();
+    await library.watchService.stopWatching(); // as when the application ends
     return { before, isAnnounced: changed.mock.calls.length > 0 };
   };
   await watch({ "One.gba": "one", "Two.gba": "two" });
