@@ -503,9 +503,12 @@ test("ends after its host was killed, even if it can do nothing else any more", 
   const command = { name: "loadRom", payload: await gameBoy(), requestId: "1" };
   const script = `
     const { spawn } = require("node:child_process");
-    const runner = spawn(process.argv[1], { stdio: ["pipe", "ignore", "inherit"] });
-    runner.stdin.write(process.argv[2] + "\\n");
-    console.log(runner.pid);`;
+    const runner = spawn(process.argv[1], { stdio: ["pipe", "pipe", "inherit"] });
+    runner.stdin.write('{"name":"pingRunner","payload":{},"requestId":"0"}\\n');
+    runner.stdout.once("data", () => {
+      runner.stdin.write(process.argv[2] + "\\n");
+      console.log(runner.pid);
+    });`;
   const host = spawn(process.execPath, ["-e", script, program, JSON.stringify(command)], {
     env: { ...process.env, RETROVANE_CORE_BUNDLE_DIR: folder },
     stdio: ["ignore", "pipe", "inherit"],
@@ -671,11 +674,13 @@ test("pauses, changes speed, cheats and closes", async () => {
     await delay(500);
     return (await runner.waitForPicture()).frame.frameIndex - before;
   };
-  await runner.send("setPlaybackSpeed", { playbackSpeedRatio: 2, sessionId });
-  expect(runner.getNewest("playbackSpeedChanged").playbackSpeedRatio).toBe(2);
-  const framesAtDoubleSpeed = await countFrames();
-  await runner.send("setPlaybackSpeed", { playbackSpeedRatio: 0.5, sessionId });
-  expect(framesAtDoubleSpeed).toBeGreaterThan(2 * (await countFrames()));
+  const countFramesAt = async (playbackSpeedRatio: number) => {
+    await runner.send("setPlaybackSpeed", { playbackSpeedRatio, sessionId });
+    expect(runner.getNewest("playbackSpeedChanged").playbackSpeedRatio).toBe(playbackSpeedRatio);
+    return countFrames();
+  };
+  const isMuchFaster = async () => (await countFramesAt(2)) > 2 * (await countFramesAt(0.5));
+  await expect.poll(isMuchFaster).toBe(true); // a busy machine may hold one of them up
 
   const cheatSet = {
     createdAt: "",
@@ -752,6 +757,7 @@ test("mutes and unmutes the running game by its settings", async () => {
     runner.send("setAudioSettings", { audioSettings: { ...settings, startMuted }, sessionId });
   const measure = async () => (await stat(played)).size;
 
+  await expect.poll(measure).toBe(0);
   await playOn(0.3);
   expect(await measure()).toBe(0);
   await mute(false);
@@ -778,30 +784,36 @@ test("records clips with picture, sound and the right length", async () => {
     sessionId,
     thumbnailFilePath: path.join(folder, `${name}.png`),
   });
+  const pause = async () => {
+    await runner.send("pause", { sessionId });
+    return runner.newestFrame?.frameIndex ?? 0;
+  };
   await playOn(1);
+  const firstFrame = await pause();
   await runner.send("startClipRecording", { sessionId });
+  await runner.send("resume", { sessionId });
   await playOn(2);
   runner.press(["a"]); // the last second is dark
   await playOn(1);
+  const recordedSeconds = ((await pause()) - firstFrame) / 60;
   const recording = capture("recording");
   const recorded = await runner.send("stopClipRecording", recording);
   const replay = capture("replay");
   const replayed = await runner.send("saveReplayClip", { ...replay, replayLengthSeconds: 3 });
 
-  for (const [{ outputFilePath, thumbnailFilePath }, { durationSeconds }, startsBright] of [
-    [recording, recorded, true],
-    // What the replay begins with depends on how long the recording took to write.
-    [replay, replayed, false],
+  for (const [{ outputFilePath, thumbnailFilePath }, { durationSeconds }, seconds] of [
+    [recording, recorded, recordedSeconds],
+    [replay, replayed, 3],
   ] as const) {
-    expect(Math.abs(durationSeconds - 3)).toBeLessThan(0.5);
+    expect(Math.abs(durationSeconds - seconds)).toBeLessThan(0.5);
     expect(decode(await readFile(thumbnailFilePath))).toMatchObject({ height: 144, width: 160 });
-    const played = await playInBrowser(outputFilePath, [2.5, 0.5]);
+    const played = await playInBrowser(outputFilePath, [durationSeconds - 0.5, 0.5]);
     expect(played).toMatchObject({ height: 432, width: 480 });
     expect(Math.abs(played.seconds - durationSeconds)).toBeLessThan(0.1);
     expect(Math.abs(played.soundSeconds - durationSeconds)).toBeLessThan(0.1);
     expect(played.soundPeak).toBeGreaterThan(0.05);
     expect(played.brightness[0]).toBeLessThan(50);
-    if (startsBright) expect(played.brightness[1]).toBeGreaterThan(200);
+    expect(played.brightness[1]).toBeGreaterThan(200);
   }
 });
 

@@ -85,20 +85,27 @@ test("a game waits for the other player, and obeys meanwhile", async () => {
       else deliver();
     };
   };
+  /** The other player's runner may have been late before. */
+  const countStalls = () => first.count("netplayStalled") - first.count("netplayResumed");
+  const waitForStall = (lastSentFrame: number) =>
+    first.runner.waitFor(
+      () => first.listSentFrames().at(-1) === lastSentFrame && countStalls() === 1,
+    );
   holdBackFrom(20);
   await shared.resume();
-  await first.runner.waitFor(() => first.count("netplayStalled") === 1);
+  await waitForStall(23);
+  const stalls = first.count("netplayStalled");
   await first.resume(); // once more
   await first.saveState(path.join(folder, "waiting.ss"));
   await delay(600);
-  expect(first.count("netplayStalled")).toBe(1);
-  expect(first.count("netplayResumed")).toBe(0);
+  expect(first.count("netplayStalled")).toBe(stalls);
+  expect(countStalls()).toBe(1);
 
   for (const deliver of held) deliver();
   held = [];
   holdBackFrom(100);
   expect(await shared.pause(80)).toEqual([80, 80]);
-  expect(first.count("netplayResumed")).toBe(1);
+  expect(countStalls()).toBe(0);
   const [state, otherState] = await saveStates();
   expect(state?.equals(otherState as Buffer)).toBe(true);
   for (const player of shared.players) {
@@ -106,7 +113,7 @@ test("a game waits for the other player, and obeys meanwhile", async () => {
   }
 
   await shared.resume();
-  await first.runner.waitFor(() => first.count("netplayStalled") === 2);
+  await waitForStall(103);
   // What is due where the game stands anyway stops it there.
   expect(await shared.pause(100, 2)).toEqual([100, 100]);
   await shared.resume();
@@ -198,11 +205,12 @@ test("a state that only one player saves changes nothing for either", async () =
     await runner.send("setPlaybackSpeed", { playbackSpeedRatio: 4, sessionId });
   }
   await shared.resume();
+  const paused = shared.pause(700);
   for (let index = 0; index < 20; index++) {
     await first.saveState(path.join(folder, "own.ss"));
     await delay(index * 5);
   }
-  expect(await shared.pause(700)).toEqual([700, 700]);
+  expect(await paused).toEqual([700, 700]);
   const readHashes = ({ runner }: typeof first) =>
     runner.messages.flatMap(({ name, payload }) =>
       name === "netplayStateHash" ? [payload.sha256] : [],

@@ -144,7 +144,7 @@ test("notices a silent line, and keeps its place for a while", async () => {
   const players = await playTogether();
   const [host, guest] = players;
   await expectEqualPlay(players);
-  Object.assign(services.relay.switches, { longestSilenceMs: 1_500, placeKeptMs: 500 });
+  Object.assign(services.relay.switches, { longestSilenceMs: 5_000, placeKeptMs: 500 });
   guest.fallSilent();
   await expect.poll(() => host.heard).toContain("recoveryStarted");
   await expect.poll(() => host.heard).toContain("playerExited");

@@ -92,6 +92,7 @@ test("a game's menu plays it once, and its clicks don't press the card", async (
 });
 
 test("takes dropped files, but no dropped text", async () => {
+  const card = await findCard("Night Ferry");
   const place = screen.getByRole("heading", { name: "Add games to your library" });
   const files = [new File([], "notes.txt")];
   fireEvent.dragEnter(place, { dataTransfer: { types: ["text/plain"] } });
@@ -102,7 +103,6 @@ test("takes dropped files, but no dropped text", async () => {
   expect(screen.queryByText("Drop games to add them")).toBeNull();
   await screen.findByText("Your library has these games.");
 
-  const card = await findCard("Night Ferry");
   card.focus();
   const close = screen.getByRole("button", { name: "Dismiss notification" });
   close.focus();
