@@ -3,6 +3,7 @@ import type { Browser, ElementHandle, Page } from "puppeteer-core";
 import puppeteer from "puppeteer-core";
 import { afterAll, afterEach, beforeAll, describe, expect, test } from "vitest";
 import { serveBuiltGallery } from "../../scripts/built-gallery.ts";
+import { longestWaitMs } from "../longest-wait.ts";
 import { findAccessibilityFaults } from "./accessibility.ts";
 import { waitUntil } from "./playing.ts";
 
@@ -17,6 +18,7 @@ beforeAll(async () => {
   browser = await puppeteer.launch({
     executablePath,
     args: process.getuid?.() === 0 ? ["--no-sandbox"] : [],
+    timeout: longestWaitMs,
   });
 });
 
@@ -29,6 +31,7 @@ afterEach(() => page.close());
 
 async function open(screen = "", reducedMotion = false): Promise<void> {
   page = await browser.newPage();
+  page.setDefaultTimeout(longestWaitMs);
   await page.setViewport({ width: 1080, height: 720 });
   await page.emulateMediaFeatures([
     { name: "prefers-reduced-motion", value: reducedMotion ? "reduce" : "no-preference" },

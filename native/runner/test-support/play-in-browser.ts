@@ -1,6 +1,7 @@
 import { readFile } from "node:fs/promises";
 import puppeteer from "puppeteer-core";
 import { findBrowser } from "../../../packages/chromium-shell/src/browser/find-browser.ts";
+import { longestWaitMs } from "../../../tests/longest-wait.ts";
 
 export interface PlayedClip {
   /** From 0 to 255, of the first pixel at each moment that was sought. */
@@ -53,6 +54,7 @@ export async function playInBrowser(clipPath: string, moments: number[]): Promis
   const browser = await puppeteer.launch({
     args: process.getuid?.() === 0 ? ["--no-sandbox"] : [],
     executablePath,
+    timeout: longestWaitMs,
   });
   try {
     const page = await browser.newPage();

@@ -127,16 +127,14 @@ it("succeeds while the game that is played saves", async () => {
     "battery.srm",
   );
   const { duplicateFile } = fileThreads;
-  const copy = vi.spyOn(fileThreads, "duplicateFile");
-  for (const save of ["first", "second"]) {
-    copy.mockImplementationOnce(async (...files) => {
-      await writeFile(savePath, `${save} battery`);
-      return duplicateFile(...files);
-    });
-  }
+  let copyCount = 0;
+  const copy = vi.spyOn(fileThreads, "duplicateFile").mockImplementation(async (...files) => {
+    if (files[0] === savePath && ++copyCount < 3) await writeFile(savePath, `save ${copyCount}`);
+    return duplicateFile(...files);
+  });
   await backups.exportService.exportBackupToFile(everything, archivePath);
-  expect(copy.mock.calls.length).toBeGreaterThan(2);
   copy.mockRestore();
+  expect(copyCount).toBe(3);
   await codec.readAndValidateArchive(archivePath);
 });
 

@@ -789,6 +789,16 @@ describe("pads with stored places", () => {
     hold(fresh, []);
     expect(menu.at(-1)).toEqual({ action: "toggleMenu", controllerId: fresh });
   });
+
+  test("leave Player 1 to a new one that took over while they were charged", () => {
+    const game = createGame({ settings });
+    const play = createPlay(game);
+    expect(play(own, friends)).toEqual([0, 1]);
+    game.unplug(own);
+    expect(play(fresh, own, friends, fresh)).toEqual([0, 2, 1, 0]);
+    game.unplug(fresh);
+    expect(play(own, fresh)).toEqual([0, 2]);
+  });
 });
 
 test("a touch is sent, released and then dropped", () => {

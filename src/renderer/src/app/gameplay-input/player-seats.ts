@@ -12,17 +12,21 @@ import {
 /** The pad in each player's hands; no pad is in two. */
 export type SeatedPads = readonly (ControllerDeviceId | undefined)[];
 
+interface Guest {
+  id: ControllerDeviceId;
+  seat: number;
+}
+
 /**
  * Decides who holds which pad while a game runs. A pad with a place serves its player, one that was
  * never seen the first player without a pad, one that is known but has no place nobody. The game goes
- * on when a pad is lost.
+ * on when a pad is lost, and whoever takes Player 1 over then keeps it.
  */
 export class PlayerSeats {
-  /**
-   * Pads without a place, the first to come first. Each comes back to its seat, where a later one makes
-   * room. Player 1's leads them, so whoever takes over goes on when the pad from before is back.
-   */
-  readonly #guests: { id: ControllerDeviceId; seat: number }[] = [];
+  /** Pads without a place, the first to come first. Each comes back to its seat, where a later one makes room. */
+  readonly #guests: Guest[] = [];
+  /** Player 1, if that is a guest: makes room for nobody. */
+  #player1Guest: Guest | undefined;
   /** Serves Player 1 until the own pad, which was away when the game began, is back. */
   #standIn: ControllerDeviceId | undefined;
   #hadPlayer1Pad = false;
@@ -50,6 +54,10 @@ export class PlayerSeats {
 
     const free = padIds.filter((id) => !places.has(id) && isInUse(id) && !seats.includes(id));
     for (const [id, guest] of pairControllers(free, this.#guests, (it) => it.id)) guest.id = id;
+    if (this.#player1Guest && free.includes(this.#player1Guest.id)) {
+      if (seats[0]) free.push(seats[0]);
+      seats[0] = this.#player1Guest.id;
+    }
     for (const { id, seat } of this.#guests) if (free.includes(id)) seats[seat] ??= id;
     for (const id of free.filter((it) => !seats.includes(it))) {
       const seat = seats.indexOf(undefined);
@@ -59,8 +67,7 @@ export class PlayerSeats {
       if (guest) guest.seat = seat;
       else this.#guests.push({ id, seat });
     }
-    const player1 = this.#guests.findIndex(({ id }) => id === seats[0]);
-    if (player1 > 0) this.#guests.unshift(...this.#guests.splice(player1, 1));
+    if (seats[0]) this.#player1Guest = this.#guests.find(({ id }) => id === seats[0]);
     this.#hadPlayer1Pad ||= seats[0] !== undefined;
     return seats;
   }

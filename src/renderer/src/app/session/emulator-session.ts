@@ -387,7 +387,7 @@ export class EmulatorSession {
     const { getActiveSession, getLibrary, runtimePlatform, showToast } = this.#dependencies;
     const platforms = getLibrary()?.platformFilters ?? [];
     let message = createLaunchErrorMessage(error, platforms, runtimePlatform);
-    if (error instanceof ProtectedAutosaveError) {
+    if (error instanceof ProtectedAutosaveError && getActiveSession()) {
       message += " Meanwhile your place in the game isn't kept.";
     }
     this.store.setState({ launchErrorMessage: message });
