@@ -336,7 +336,12 @@ test.each([
   "with reduced motion $reducedMotion, popups slide: $slides",
   async ({ reducedMotion, slides }) => {
     await open("", reducedMotion);
+    const tools = await page.createCDPSession();
+    await tools.send("Animation.enable");
+    const setSpeed = (playbackRate: number) =>
+      tools.send("Animation.setPlaybackRate", { playbackRate });
     for (const name of ["System, md", "Find a game", "bottom-start", "Open dialog"]) {
+      await setSpeed(0.01); // a busy machine must not be too late for it
       const movesFor = await page.$$eval(
         "button, input",
         async (controls, wanted) => {
@@ -364,6 +369,7 @@ test.each([
       );
       // What lasts shorter than a picture is a jump.
       expect(movesFor > 16, `${name} moves for ${movesFor} ms`).toBe(slides);
+      await setSpeed(1);
       await press("Escape");
       await page.waitForSelector("[role='listbox'], [role='dialog']", { hidden: true });
     }
