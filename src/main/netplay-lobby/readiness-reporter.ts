@@ -106,9 +106,10 @@ export class DesktopNetplayLobbyReadinessReporter {
     if (!rom) {
       this.readyProposalId = undefined;
       this.reportMissingRom(selection);
-    } else if (proposalId !== this.readyProposalId || !this.isReportKnown(proposalId)) {
+    } else {
       const status = proposalId === this.readyProposalId ? "ready" : "notReady";
-      this.lobby.sendReadiness({ detail: null, proposalId, status });
+      const isSaid = status === "ready" && this.isReportKnown(proposalId);
+      if (!isSaid) this.lobby.sendReadiness({ detail: null, proposalId, status });
     }
     this.reportedProposalId = proposalId;
   }
